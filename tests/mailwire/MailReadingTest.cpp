@@ -78,11 +78,15 @@ TEST(MailReading, NumbersAndSizesPartsAsTheServerDoes) {
         Multipart("a", {"\r\n", "\r\n\r\n", Part("text/html", "")}),
         "Content-Type: multipart/mixed; boundary=a\r\n\r\nbefore\r\n--a\r\n" + text + "--a\r\n" +
             text, // cut off
+        "Content-Type: multipart/related; boundary=a; start=\"<a@b>\"\r\n\r\n--a\r\n" + text + "--a\r\n" +
+            html + "--a\r\n" + image + "--a--\r\n",
     };
     const std::vector<Json> reported = ReadFromServer("parts", mails);
     ASSERT_EQ(reported.size(), mails.size());
     for (std::size_t i = 0; i < mails.size(); ++i)
         EXPECT_EQ(Mailwire::ReadMessage(mails[i], false).dump(), reported[i].dump()) << mails[i];
+    EXPECT_EQ(reported.back()["body"]["children"][0]["header"]["partid"].string_value(),
+              "3"); // it shows the others
 }
 
 TEST(MailReading, KnowsFileNamesHoweverTheyAreWritten) {

@@ -73,7 +73,7 @@ public:
         header.SetType(MainValue(type), parameters);
         if (header.type.starts_with("multipart/")) {
             if (const auto parts = Split(content, parameters.GetText("boundary")); !parts.empty())
-                return ReadMultipart(header, parts, depth);
+                return ReadMultipart(header, parameters, parts, depth);
             header.type = "text/plain"; // so that the person can read it at least
         }
         Json part = ReadSinglePart(header, fields, content);
@@ -84,11 +84,14 @@ public:
     }
 
 private:
-    Json ReadMultipart(PartHeader& header, const std::vector<std::string_view>& parts, int depth) {
+    Json ReadMultipart(PartHeader& header, const Parameters& parameters,
+                       const std::vector<std::string_view>& parts, int depth) {
         Json::array children;
         for (std::size_t i = 0; i < parts.size() && depth < kDeepestPart && m_partsLeft > 0; ++i)
             children.push_back(Read(parts[i], ChildId(header.id, static_cast<int>(i + 1)), depth + 1,
                                     header.type == "multipart/digest"));
+        if (header.type == "multipart/related")
+            PutStartFirst(children, parameters);
         header.charset = header.name = "";
         return Json::object{{"header", header.ToRecord()}, {"children", std::move(children)}};
     }

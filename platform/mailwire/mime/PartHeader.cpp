@@ -5,6 +5,8 @@
 #include "platform/mailwire/mime/HeaderText.h"
 #include "platform/mailwire/mime/MailReading.h"
 
+#include <algorithm>
+
 namespace Mailwire {
 
 using json11::Json;
@@ -74,6 +76,15 @@ Json PartHeader::ToRecord() const {
 
 std::string ChildId(const std::string& parentId, int number) {
     return parentId.empty() ? std::to_string(number) : parentId + "." + std::to_string(number);
+}
+
+void PutStartFirst(Json::array& parts, const Parameters& parameters) {
+    const std::string id = ReadId(parameters.GetText("start"));
+    const auto start = std::ranges::find_if(parts, [&](const Json& part) {
+        return !id.empty() && part["header"]["content-id"].string_value() == id;
+    });
+    if (start != parts.end())
+        std::rotate(parts.begin(), start, start + 1);
 }
 
 Json FindPartHeader(const Json& part, const std::string& partId) {

@@ -37,5 +37,7 @@ struct PartHeader {
 
 // The section number of a part's child, counted from 1.
 std::string ChildId(const std::string& parentId, int number);
+// Puts that first which shows the other parts of a "multipart/related".
+void PutStartFirst(json11::Json::array& parts, const Parameters& parameters);
 
 } // namespace Mailwire

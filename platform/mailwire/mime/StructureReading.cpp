@@ -77,6 +77,8 @@ Json ReadPart(const Value& part, const std::string& id, int depth, int& partsLef
     PartHeader header;
     header.id = id;
     header.type = "multipart/" + (count < items.size() ? Lower(items[count].GetText()) : "mixed");
+    if (header.type == "multipart/related" && count + 1 < items.size())
+        PutStartFirst(children, ReadParameters(items[count + 1]));
     Json::object record;
     record.emplace("header", header.ToRecord());
     record.emplace("children", std::move(children));

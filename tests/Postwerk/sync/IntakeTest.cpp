@@ -355,6 +355,16 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
          "h", "1|f00,m31"},
         {Multipart("mixed", {Multipart("alternative", {plain, html}), more}), "h", "0|m31,p41"},
         {Multipart("mixed", {plain, Part("l", "text/plain", {{"length", 2'000'000}})}), "p", "1|l00"},
+        // Of several forms the last one counts, but no file.
+        {Multipart("alternative", {plain, html, Part("h2", "text/html")}), "h2", "1|h00"},
+        {Multipart("alternative", {plain, more}), "m", "1|p00"},
+        {Multipart("alternative", {plain, html, more}), "h", "1|m00"},
+        {Multipart("alternative", {plain, html, Part("r", "text/html", File("report.html"))}), "h", "1|r00"},
+        {Multipart("alternative", {plain, Part("r", "text/html", File("report.html"))}), "r", "0|p41"},
+        {Multipart("alternative", {plain, html,
+                                   Multipart("mixed", {Part("h2", "text/html"), Part("f", "application/pdf"),
+                                                       Part("h3", "text/html")})}),
+         "h2", "1|f00,h331"},
         {Json(), "", "0|"},
     };
     unsigned uid = 0;

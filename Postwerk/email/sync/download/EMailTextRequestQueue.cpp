@@ -80,32 +80,31 @@ void FindParts(CApplicationResource& services, CRequestItemInfo& request) {
     }
 }
 
+// What says nothing has hardly a tag.
+bool HasTagThatMayDraw(const std::string& html) {
+    constexpr std::string_view silent[] = {"",     "!doctype", "html", "head", "title", "meta",
+                                           "body", "div",      "p",    "span", "br"};
+    bool may = false;
+    for (std::size_t tag = html.find('<'); !may && tag != html.npos; tag = html.find('<', tag + 1)) {
+        const std::string name = html.substr(tag + 1, html.find_first_of(" \t\r\n\f/>", tag) - tag - 1);
+        may = std::ranges::find(silent, name) == std::end(silent);
+    }
+    return may;
+}
+
 // Whatever is more than empty lines may draw, if only by its style.
 bool ShowsAnything(const std::string& html) {
     std::string body, plain, summary, cloudFiles;
     std::set<std::string> contentIds;
     EMailQuoteHelper::HandleQuote(0, html, {body, plain, summary, contentIds, cloudFiles});
-    bool shows = !plain.empty() || body.find(" style=") != body.npos;
-    for (std::size_t tag = body.find('<'); !shows && tag != body.npos; tag = body.find('<', tag + 1)) {
-        const std::size_t start = body.find_first_not_of("</", tag);
-        const std::string name = body.substr(start, body.find_first_of(" />", start) - start);
-        shows = name != "div" && name != "p" && name != "span" && name != "br";
-    }
-    return shows;
+    return !plain.empty() || body.find(" style=") != body.npos || HasTagThatMayDraw(body);
 }
 
 // Whether other programs may draw something of HTML that shows nothing here: a picture in "svg", a field,
-// what a style adds or a comment keeps for one of them. What says nothing has hardly a tag.
+// what a style adds or a comment keeps for one of them.
 bool MayShowElsewhere(const std::string& html) {
-    constexpr std::string_view silent[] = {"",     "!doctype", "html", "head", "title", "meta",
-                                           "body", "div",      "p",    "span", "br"};
     const std::string lower = AsciiText::Lower(html);
-    bool may = lower.find("style") != lower.npos;
-    for (std::size_t tag = lower.find('<'); !may && tag != lower.npos; tag = lower.find('<', tag + 1)) {
-        const std::string name = lower.substr(tag + 1, lower.find_first_of(" \t\r\n\f/>", tag) - tag - 1);
-        may = std::ranges::find(silent, name) == std::end(silent);
-    }
-    return may;
+    return lower.find("style") != lower.npos || HasTagThatMayDraw(lower);
 }
 
 void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row, bool isHtml,

@@ -85,7 +85,16 @@ texts_t __FindTextAndHtmlInList(const part_list_t& list, const filter_t& isText)
 texts_t __FindTextAndHtml(const part_ptr_t& alternative) {
     part_list_t list;
     __HandleChildPart(alternative, list, false);
-    return __FindTextAndHtmlInList(list, [](const auto&) { return true; });
+    texts_t texts = __FindTextAndHtmlInList(list, [](const auto&) { return true; });
+    // Of several, the one that is to be read.
+    emailContentPartInfo_t& best = texts.html.part ? texts.html : texts.plain;
+    for (const part_ptr_t& shown : FindReadingOrder(alternative).shown) {
+        if (AsciiText::Lower(shown->GetMIMEType()) != best.type)
+            continue;
+        best.part = shown;
+        break;
+    }
+    return texts;
 }
 
 } // namespace

@@ -20,24 +20,24 @@ void Append(parts_t& list, const parts_t& more) {
     list.insert(list.end(), more.begin(), more.end());
 }
 
-// The first form with HTML, or else the first with any text.
+// The last form with HTML, or else the last with any text: the best one stands last.
 readingOrder_t ChooseForm(const parts_t& forms) {
     std::vector<readingOrder_t> readings;
     std::ranges::transform(forms, std::back_inserter(readings), FindReadingOrder);
     const auto findWith = [&](const std::string& type) {
-        return std::ranges::find_if(readings, [&](const readingOrder_t& reading) {
+        return std::find_if(readings.rbegin(), readings.rend(), [&](const readingOrder_t& reading) {
             return std::ranges::find(reading.shown, type, TypeOf) != reading.shown.end();
         });
     };
     auto chosen = findWith(kMimeHtmlString);
-    if (chosen == readings.end())
+    if (chosen == readings.rend())
         chosen = findWith(kMimeTextString);
-    if (chosen == readings.end())
+    if (chosen == readings.rend())
         return {};
     readingOrder_t result = *chosen;
-    for (auto other = readings.begin(); other != readings.end(); ++other) {
-        if (other != chosen)
-            std::ranges::copy_if(other->shown, std::back_inserter(result.otherForms),
+    for (const readingOrder_t& other : readings) {
+        if (&other != &*chosen)
+            std::ranges::copy_if(other.shown, std::back_inserter(result.otherForms),
                                  [](const auto& part) { return !MimeUtils::IsImage(TypeOf(part)); });
     }
     return result;

@@ -326,6 +326,34 @@ TEST_F(Contacts, ADoubleClickBeginsOneGroup) {
     EXPECT_TRUE(Closed("label_title_input"));
 }
 
+TEST_F(Contacts, AGroupThatWasBegunIsAskedAboutBeforeItsWindowCloses) {
+    const auto begin = [this] {
+        Click("btn_add_new_contact_grp");
+        Opened("label_title_input")->SetText(L"Team");
+    };
+    const auto escape = [](int answer) {
+        AnswerMessageBox(answer);
+        PressKey(ZQ::Types::KeyEscape);
+        return WaitFor([] { return !TakeMessages().empty(); });
+    };
+    begin();
+    EXPECT_TRUE(escape(ZQ::UI::AnswerCancel));
+    EXPECT_TRUE(FindInWindows("label_title_input"));
+    EXPECT_TRUE(escape(ZQ::UI::AnswerNo));
+    EXPECT_TRUE(Closed("label_title_input"));
+    begin();
+    EXPECT_TRUE(escape(ZQ::UI::AnswerYes));
+    EXPECT_TRUE(Closed("label_title_input"));
+    book.Settle();
+    EXPECT_EQ(book.labels->GetContactLabelList().size(), 1u);
+    begin();
+    AnswerMessageBox(ZQ::UI::AnswerYes);
+    bool cancelsQuit = false;
+    G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancelsQuit);
+    EXPECT_FALSE(cancelsQuit);
+    EXPECT_TRUE(Closed("label_title_input"));
+}
+
 TEST_F(Contacts, AddingToAGroupKeepsMembersWhoAreNoContacts) {
     book.Add("Ann", {"ann@x.org"});
     book.data->CreateLabel("Team", {"stranger@x.org"});

@@ -9,6 +9,7 @@
 #include "Postwerk/addrbook/ui/FilterBox.h"
 #include "Postwerk/addrbook/ui/select/EMailAddressFromListView.h"
 #include "Postwerk/email/send/draft/DraftAddressList.h"
+#include "Postwerk/helper/TypedText.h"
 
 #include <boost/make_shared.hpp>
 
@@ -52,7 +53,7 @@ public:
         m_selected.Attach(FindControl("select_list"), m_showLabels);
         m_selected.SetItemDbClick([this](ZQ::UI::index_path_t path) { __Move(path, m_selected, m_source); });
         m_ok.Attach(FindControl("btn_ok"), [this] { _OnBtnOK(); });
-        m_cancel.Attach(FindControl("btn_cancel"), [this] { Close(); });
+        m_cancel.Attach(FindControl("btn_cancel"), [this] { _OnBtnCancel(); });
         m_lists.Attach(FindControl("address_lists"));
         m_filter.Attach(m_lists, FindControl("address_list"),
                         [this](const std::wstring& text) { m_source.Filter(text); });
@@ -98,6 +99,8 @@ protected:
         CallCopy(std::exchange(m_done, nullptr), true, _GetChosen());
         Close();
     }
+
+    virtual void _OnBtnCancel() { Close(); }
 
     Action::list_ptr _GetChosen() const { return m_selected.GetList(); }
 
@@ -162,18 +165,48 @@ public:
         m_name.SetText(Wide(name));
         if (name.empty())
             m_name.SetFocus();
+        __GuardText();
+    }
+
+    void Closing(bool& cancel) override {
+        if (!m_forceClose)
+            m_typed.OnClosing(cancel);
+        if (!cancel)
+            CEmailSelectAddressForm::Closing(cancel);
     }
 
 private:
     void _OnBtnOK() override {
         if (m_name.GetText().empty())
             return Tell(LangUtils::GetMText("Pls fill in new contact group name"));
+        m_typed.Forget();
         CallCopy(std::exchange(m_groupDone, nullptr), true, _GetChosen(), m_name.GetText());
         CEmailSelectAddressForm::_OnBtnOK();
     }
 
+    void _OnBtnCancel() override {
+        m_typed.Forget();
+        CEmailSelectAddressForm::_OnBtnCancel();
+    }
+
+    // It is only asked about: several groups may be begun at a time, and nothing tells them apart later.
+    void __GuardText() {
+        m_typed.Attach(
+            nullptr, "",
+            {.owner = weak_from_this(),
+             .read =
+                 [this] {
+                     return json11::Json::array{Utf8(m_name.GetText()), Action::AddressesOf(*_GetChosen())};
+                 },
+             .write = [](const json11::Json&) {},
+             .save = [this] { return _OnBtnOK(), !m_groupDone; },
+             .raise = [this] { BringWindowToTop(); },
+             .close = [this] { GetNativeWindow() ? Close() : void(); }});
+    }
+
     UI::CEditView m_name;
-    Action::group_done_t m_groupDone;
+    Action::group_done_t m_groupDone; // until it has been called
+    CTypedText m_typed;
 };
 
 } // namespace

@@ -8,7 +8,12 @@
 #include "Postwerk/calendar/ui/compose/EditAppointmentPanel.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
 #include "Postwerk/helper/Questions.h"
 
@@ -21,6 +26,24 @@ void CMeetingManagerImpl::ReplyMeeting(const std::string& id, ical_response_type
 
 void CMeetingManagerImpl::UpdateMeeting(const std::string& id) {
     __UpdateOrCancelMeeting(id, draft_file_meeting_update);
+}
+
+// What each guest has got may be a mail of its own, and only the Sent folder tells of all that the person has
+// written. Another folder may have been read before it.
+bool CMeetingManagerImpl::__AwaitsSentFolder(const CEMailMeetingInfo& meeting) const {
+    constexpr int kSoonRead = 60; // in seconds, as all folders are looked at again and again
+    const auto services = GetContext()->AppRes();
+    const auto invitation = meeting.GetInvitation();
+    if (!services || !invitation || meeting.GetInviter() != EMailNS::kSomebody ||
+        invitation->GetAddressList().size() > 2) // the person and one guest
+        return false;
+    const int sentId = services->EMailFolderMapping()->GetFolderId(folder_sent);
+    const auto sent = services->EMailFolderManager()->GetFolderByRecordId(sentId);
+    if (!sent || (sent->IsAllSynced() && !invitation->HasLinkItemFor(sentId) &&
+                  invitation->GetCreateDate() < TimeHelper::Now() - kSoonRead))
+        return false;
+    services->EMailFolderSyncManager()->SyncSentbox();
+    return true;
 }
 
 // Nobody needs to be told that it is cancelled.
@@ -48,6 +71,10 @@ void CMeetingManagerImpl::__UpdateOrCancelMeeting(const std::string& id, draft_f
     // One that starts from the calendar would undo what waits to be sent.
     if (const auto unsent = MeetingMail::ListUnsentChanges(*meeting, kind); !unsent.empty())
         return IEMailEditorAction::ShowEditorForDraft(GetContext(), unsent.front());
+    if (__AwaitsSentFolder(*meeting))
+        return Inform(
+            "The Sent folder, which tells to whom this invitation has gone, is still being read. Try "
+            "again in a moment.");
     std::string record;
     const bool isWhole = IEMailCalendarFormat::ConvertMeeting2Json(GetContext(), id, record) &&
                          IEMailCalendarFormat::KeepsSeries(*meeting, record);

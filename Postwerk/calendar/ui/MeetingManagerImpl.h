@@ -21,6 +21,7 @@ public:
     void RemoveFromCache(const ids_t& ids) override;
 
 private:
+    bool __AwaitsSentFolder(const CEMailMeetingInfo& meeting) const;
     static bool __HasBegun(CEMailMeetingInfo& meeting);
     void __UpdateOrCancelMeeting(const std::string& id, draft_file_type_t kind);
 };

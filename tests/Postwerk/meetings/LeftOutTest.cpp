@@ -24,6 +24,23 @@ using namespace ZQ::Testing;
 using testing::HasSubstr;
 using testing::Not;
 
+void Send(Compose& window) {
+    EXPECT_THAT(window.Press("tb_send"), testing::IsEmpty());
+    EXPECT_TRUE(WaitFor([&] { return !window->IsOpen(); }));
+}
+
+// Bob, Dan and Eva, who don't know of one another.
+void InviteIndividually(const boost::shared_ptr<Varnu::CEMailContext>& context) {
+    IEMailEditorAction::CreateNewCalendar(context, -1);
+    Compose window;
+    window.TypeInto("to", L"bob@example.org;dan@example.org;eva@example.org;");
+    window["subject"]->SetText(L"Plan");
+    Click(window["tb_editor_magic_dropdown_btn"]);
+    Click(FindInWindows("tb_editor_individually_send"));
+    Settle();
+    Send(window);
+}
+
 // Ann updates a meeting to which she had invited more people.
 class LeftOut : public testing::Test {
 protected:
@@ -34,10 +51,6 @@ protected:
     }
     static std::size_t CountMeetings(const SyncedAccount& person) {
         return CalendarOf(person).GetDisplayMeetingList(0, INT_MAX).size();
-    }
-    static void Send(Compose& window) {
-        EXPECT_THAT(window.Press("tb_send"), testing::IsEmpty());
-        EXPECT_TRUE(WaitFor([&] { return !window->IsOpen(); }));
     }
     std::size_t CountMails(const std::string& user) const {
         return FlagsOnServer(imap, user + "@example.org", "INBOX").size();
@@ -88,16 +101,8 @@ protected:
             WaitFor([&] { return !loop->IsBusy() && loop->GetJournal()->ListWaiting().size() == 1; }));
     }
 
-    // Bob, Dan and Eva, who don't know of one another.
     void InviteThreeIndividually() {
-        IEMailEditorAction::CreateNewCalendar(ann.Context(), -1);
-        Compose window;
-        window.TypeInto("to", L"bob@example.org;dan@example.org;eva@example.org;");
-        window["subject"]->SetText(L"Plan");
-        Click(window["tb_editor_magic_dropdown_btn"]);
-        Click(FindInWindows("tb_editor_individually_send"));
-        Settle();
-        Send(window);
+        InviteIndividually(ann.Context());
         ASSERT_TRUE(WaitFor([&] { return CountMails("eva") == 1 && CountMeetings(ann) == 1; }));
         id = CalendarOf(ann).GetDisplayMeetingList(0, INT_MAX)[0].meeting->GetMeetingId();
     }
@@ -325,14 +330,7 @@ TEST(LeftOutWithLabels, IsNobodyByAnotherDevice) {
     };
     {
         const ServerAccount here(servers, "ann@example.org");
-        IEMailEditorAction::CreateNewCalendar(here.GetContext(), -1);
-        Compose window;
-        window.TypeInto("to", L"bob@example.org;dan@example.org;eva@example.org;");
-        window["subject"]->SetText(L"Plan");
-        Click(window["tb_editor_magic_dropdown_btn"]);
-        Click(FindInWindows("tb_editor_individually_send"));
-        Settle();
-        EXPECT_THAT(window.Press("tb_send"), testing::IsEmpty());
+        InviteIndividually(here.GetContext());
         ASSERT_TRUE(hasSent(3));
         EXPECT_TRUE(WaitFor([&] { return !here->AppRes()->EMailSendLoop()->IsBusy(); }));
     }
@@ -353,11 +351,15 @@ TEST(LeftOutWithLabels, IsNobodyByAnotherDevice) {
     sync(folder_allmail);
     ASSERT_TRUE(WaitFor([&] { return list().size() == 1; }));
     const std::string id = list()[0].meeting->GetMeetingId();
+    AnswerMessageBox(ZQ::UI::AnswerOK);
+    calendar.UpdateMeeting(id); // while nobody knows whether they went to each alone
+    EXPECT_THAT(TakeMessages(), Not(testing::IsEmpty()));
     server.Ask("[" + sent + ".add(mail) for mail in " + all + "]");
     sync(folder_sent);
     ASSERT_TRUE(WaitFor([&] {
-        const auto header = calendar.GetMeeting(id)->GetInvitation()->GetHeader();
-        return calendar.GetMeetingMembers(id).size() == 4 &&
+        const auto meeting = calendar.GetMeeting(id);
+        const auto header = meeting->GetInvitation()->GetHeader();
+        return calendar.GetMeetingMembers(id).size() == 4 && meeting->GetInviter() == "ann@example.org" &&
                ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(*other.GetContext(), *header));
     }));
     calendar.UpdateMeeting(id);

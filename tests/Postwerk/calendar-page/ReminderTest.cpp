@@ -190,6 +190,29 @@ TEST_F(Reminder, AHundredAtOnceDoNotCoverTheScreen) {
         WaitFor([] { return !FindInWindows("reminder_num") && !FindInWindows("meeting_item_panel"); }));
 }
 
+TEST_F(Reminder, OfWhatThePersonHasAcceptedStandsBeforeAllThatStrangersInviteTo) {
+    const auto add = [&](const std::string& subject, const char* answer) {
+        diary->Add({{.subject = subject,
+                     .start = At("2026-03-12 09:00"),
+                     .reminder = At("2026-03-12 08:45"),
+                     .answer = answer}});
+    };
+    for (int i = 0; i < 60; ++i) {
+        add("Offer " + std::to_string(i), "NEEDS-ACTION");
+        if (i == 30)
+            add("Surgery", "ACCEPTED");
+    }
+    TimeHelper::SetNow(At("2026-03-12 08:45"));
+    timer.__CheckRemindItem();
+    Written();
+    ASSERT_TRUE(FindInWindows("meeting_item_panel"));
+    EXPECT_STREQ(FindInWindows("meeting_item_panel")->FindChild("ical_name")->GetText(), L"Surgery");
+    EXPECT_EQ(Rows(FindInWindows("meeting_list"), "ical_name").Titles().at(0), L"Surgery");
+    Press("dismiss_all");
+    EXPECT_TRUE(
+        WaitFor([] { return !FindInWindows("reminder_num") && !FindInWindows("meeting_item_panel"); }));
+}
+
 // Behind other windows the list is as good as closed.
 TEST_F(Reminder, WhoeverLetsTheListLieSeesWhatComesNext) {
     const auto add = [](const Diary& to, const std::string& subject, const char* reminder) {

@@ -121,6 +121,7 @@ private:
 
     void __SetListData(meeting_list_t list) {
         m_list = std::move(list);
+        std::ranges::stable_partition(m_list, Reminders::IsAgreedTo);
         if (const auto window = m_window.lock()) {
             window->SetAlarmCount(int(m_list.size()));
             if (m_list.empty() && !m_firstLoad)

@@ -49,6 +49,7 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
     const auto manager = CMeetingManager::Of(context);
     if (!manager)
         return;
+    meeting_list_t reminding;
     for (const auto& meeting : manager->GetAllAlertList(now)) {
         const std::string id = meeting->GetMeetingId();
         const auto due = ReminderTimes::Due(meeting->GetReminder(), meeting->GetStarts(), m_lastCheck, now);
@@ -64,8 +65,11 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
                 manager->UpdateMeetingTime({id}, due->time);
             manager->UpdateMeetingFlag(id, EMailNS::meeting_flag_reminded);
         }
-        GuardedCall([&] { __Remind({context->GetContextId(), id}); });
+        reminding.push_back(meeting);
     }
+    std::ranges::stable_partition(reminding, std::not_fn(Reminders::IsAgreedTo)); // the last is on top
+    for (const auto& meeting : reminding)
+        GuardedCall([&] { __Remind(meeting); });
 }
 
 // What has come to several accounts reminds once at a time, in whichever has it first. Another guest can send
@@ -89,14 +93,15 @@ bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CE
 }
 
 // Anybody can invite the person to a hundred meetings at once. Those share the list's window.
-void CCalendarAlarmTimerProxy::__Remind(const key_t& key) {
+void CCalendarAlarmTimerProxy::__Remind(const meeting_info_ptr& meeting) {
     constexpr std::ptrdiff_t kMostWindows = 8;
     const auto open =
         std::ranges::count_if(m_windows, [](const auto& entry) { return !entry.second.expired(); });
+    const key_t key{meeting->GetContext()->GetContextId(), meeting->GetMeetingId()};
     const auto context = G::ContextManager()->GetContext(key.first);
     if (const auto window = m_windows[key].lock())
         window->ShowNoActive();
-    else if (context && open >= kMostWindows)
+    else if (context && open >= kMostWindows && !Reminders::IsAgreedTo(meeting))
         ICalendarAlarmFormAction::ShowForm(context, false);
     else if (context)
         m_windows[key] = CSingleReminderForm::ShowForm(context, key.second);

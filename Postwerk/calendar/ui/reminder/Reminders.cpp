@@ -57,6 +57,13 @@ bool StartsWithin(CEMailMeetingInfo& meeting, int low, int high) {
     return starts.lower_bound(low) != starts.upper_bound(high);
 }
 
+bool IsAgreedTo(const meeting_info_ptr& meeting) {
+    if (meeting->IsAppointment() || (meeting->IsOwn() && meeting->GetInviter() != EMailNS::kSomebody))
+        return true;
+    const auto own = meeting->GetOwnMember();
+    return own && own->GetResponseType() <= ical_response_tentative;
+}
+
 void CSnoozeChoice::Attach(ZQ::UI::IUIObject* control) {
     std::vector<std::wstring> titles;
     for (const auto& [count, unit] : delayTimeInfo)

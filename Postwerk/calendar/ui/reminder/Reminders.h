@@ -16,6 +16,8 @@ std::wstring RelativeTime(int time);
 std::wstring RelativeTime(const PluginNS::CEMailMeetingInfo& meeting, int start);
 // Whether the meeting, or an occurrence of it, starts between the two, which both count.
 bool StartsWithin(PluginNS::CEMailMeetingInfo& meeting, int low, int high);
+// Whether the person has made it or said yes or maybe, rather than only been invited by somebody.
+bool IsAgreedTo(const PluginNS::meeting_info_ptr& meeting);
 
 // For how long to snooze.
 class CSnoozeChoice {

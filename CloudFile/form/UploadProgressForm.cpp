@@ -140,12 +140,15 @@ private:
 
 void IUploadProgressFormAction::ShowModal(const context_ptr& context, const record_list_t& records,
                                           ZQ::UI::INativeWindow* parent, const records_callback_t& done) {
-    if (!parent || records.empty() || parent->GetShowState() == ZQ::UI::ShowHidden)
+    if (records.empty())
         return;
     const auto form = boost::make_shared<CUploadProgressForm>(context, done);
     form->BuildUI();
     form->SetData(records);
-    form->GetNativeWindow()->ShowModal(parent);
+    if (parent && parent->GetShowState() != ZQ::UI::ShowHidden)
+        form->GetNativeWindow()->ShowModal(parent);
+    else // it was closed while the files were read
+        form->Close();
 }
 
 } // namespace Varnu::UI

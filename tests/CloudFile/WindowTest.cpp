@@ -106,6 +106,14 @@ TEST_F(WindowTest, WhoClosesTheProgressToGoOnWritingGetsTheFileAllTheSame) {
     EXPECT_THAT(delegate->names, ElementsAre("large"));
 }
 
+TEST_F(WindowTest, WhoClosesTheWindowWhileTheFileIsStillReadGetsItAllTheSame) {
+    UploadOverAWindow({File("large", 10 * MiB)});
+    CDllApplication::GetWindows().at(0)->Close(1);
+    EXPECT_TRUE(WaitFor([&] { return !delegate->names.empty(); }));
+    EXPECT_THAT(delegate->names, ElementsAre("large"));
+    EXPECT_TRUE(IsGone("progress_text"));
+}
+
 TEST_F(WindowTest, OneContentIsHandedOverByEachNameThatWasPicked) {
     for (const char* name : {"first", "second"})
         MakeRandomFile(folder / name, 10);

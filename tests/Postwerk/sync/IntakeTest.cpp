@@ -359,6 +359,7 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
         {Multipart("alternative", {plain, html, Part("h2", "text/html")}), "h2", "1|h00"},
         {Multipart("alternative", {plain, more}), "m", "1|p00"},
         {Multipart("alternative", {plain, html, more}), "h", "1|m00"},
+        {Multipart("alternative", {plain, html, Part("e", "text/html", {{"length", 2}})}), "h", "1|e00"},
         {Multipart("alternative", {plain, html, Part("r", "text/html", File("report.html"))}), "h", "1|r00"},
         {Multipart("alternative", {plain, Part("r", "text/html", File("report.html"))}), "r", "0|p41"},
         {Multipart("alternative", {plain, html,

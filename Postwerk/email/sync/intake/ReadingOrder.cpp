@@ -20,18 +20,19 @@ void Append(parts_t& list, const parts_t& more) {
     list.insert(list.end(), more.begin(), more.end());
 }
 
-// The last form with HTML, or else the last with any text: the best one stands last.
+// The last form with HTML, or else the last with any text: the best one stands last, unless it is empty.
 readingOrder_t ChooseForm(const parts_t& forms) {
     std::vector<readingOrder_t> readings;
     std::ranges::transform(forms, std::back_inserter(readings), FindReadingOrder);
-    const auto findWith = [&](const std::string& type) {
-        return std::find_if(readings.rbegin(), readings.rend(), [&](const readingOrder_t& reading) {
-            return std::ranges::find(reading.shown, type, TypeOf) != reading.shown.end();
-        });
-    };
-    auto chosen = findWith(kMimeHtmlString);
-    if (chosen == readings.rend())
-        chosen = findWith(kMimeTextString);
+    auto chosen = readings.rend();
+    for (const std::string& type : {kMimeHtmlString, kMimeTextString})
+        for (const int shortest : {3, 0}) // bytes: a line's end says nothing
+            if (chosen == readings.rend())
+                chosen = std::find_if(readings.rbegin(), readings.rend(), [&](const readingOrder_t& reading) {
+                    return std::ranges::any_of(reading.shown, [&](const auto& part) {
+                        return TypeOf(part) == type && part->GetLength() >= shortest;
+                    });
+                });
     if (chosen == readings.rend())
         return {};
     readingOrder_t result = *chosen;

@@ -92,16 +92,17 @@ bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CE
     });
 }
 
-// Anybody can invite the person to a hundred meetings at once. Those share the list's window.
+// Anybody can invite the person to a hundred meetings at once. Those share the list's window, and leave room
+// for one of what the person has agreed to.
 void CCalendarAlarmTimerProxy::__Remind(const meeting_info_ptr& meeting) {
-    constexpr std::ptrdiff_t kMostWindows = 8;
+    const std::ptrdiff_t mostWindows = Reminders::IsAgreedTo(meeting) ? 16 : 8;
     const auto open =
         std::ranges::count_if(m_windows, [](const auto& entry) { return !entry.second.expired(); });
     const key_t key{meeting->GetContext()->GetContextId(), meeting->GetMeetingId()};
     const auto context = G::ContextManager()->GetContext(key.first);
     if (const auto window = m_windows[key].lock())
         window->ShowNoActive();
-    else if (context && open >= kMostWindows && !Reminders::IsAgreedTo(meeting))
+    else if (context && open >= mostWindows)
         ICalendarAlarmFormAction::ShowForm(context, false);
     else if (context)
         m_windows[key] = CSingleReminderForm::ShowForm(context, key.second);

@@ -103,6 +103,11 @@ std::string CEMailMeetingInfo::GetAddressOf(int occurrenceStart) const {
     return isOwn && !own->second.place.empty() ? own->second.place : GetAddress();
 }
 
+std::string CEMailMeetingInfo::GetNotesOf(int occurrenceStart) const {
+    const auto own = __OwnFacts().find(occurrenceStart);
+    return own == __OwnFacts().end() ? "" : own->second.notes;
+}
+
 int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
     using namespace LocalDays;
     const auto own = __OwnFacts().find(occurrenceStart);

@@ -45,6 +45,7 @@ public:
     // A single one may have others, by the organizer's latest word.
     std::string GetSubjectOf(int occurrenceStart) const;
     std::string GetAddressOf(int occurrenceStart) const;
+    std::string GetNotesOf(int occurrenceStart) const; // said of that one alone
     // Of its occurrences, as those of a rule.
     std::set<int> GetStartTimes(int from, int to);
     ReminderTimes::starts_t GetStarts() {

@@ -52,8 +52,7 @@ Json::array Attendees(CEMailMeetingInfo& meeting) {
     return items;
 }
 
-std::string DescriptionAsHtml(const CEMailMeetingInfo& meeting) {
-    std::string text = meeting.GetDescription();
+std::string AsHtml(std::string text) {
     TextToHtml(text);
     return text;
 }
@@ -89,7 +88,7 @@ void AddAppointment(const CEMailMeetingInfo& meeting, Json::object& card) {
 // What a mail says of its meeting, which may be about one occurrence of a series.
 struct told_t {
     int start, end;
-    std::string method, topic, place;
+    std::string method, topic, place, notes;
     bool isOneOfSeries = false;
 };
 
@@ -98,7 +97,7 @@ told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
     const auto occurrence = mail ? meeting.FindOccurrenceToldAt(mail->GetDate()) : std::nullopt;
     if (!occurrence)
         return {meeting.GetStartTime(), meeting.GetEndTime(), meeting.GetMeetingMethod(),
-                meeting.GetSubject(), meeting.GetAddress()};
+                meeting.GetSubject(),   meeting.GetAddress(), meeting.GetDescription()};
     const auto [original, now] = *occurrence;
     const int start = now == 0 ? original : now;
     return {start,
@@ -106,6 +105,7 @@ told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
             now == 0 ? "CANCEL" : meeting.GetMeetingMethod(),
             meeting.GetSubjectOf(start),
             meeting.GetAddressOf(start),
+            meeting.GetNotesOf(start),
             true};
 }
 
@@ -133,7 +133,7 @@ std::string PrintedAnswer(const CEMailMeetingResponseInfo& member) {
 void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string& html) {
     static const CHtmlRenderHelper render(CEMailTplManager::GetInstance()->GetCalendarTpl());
     const auto root = render.CreateSection();
-    const auto [start, end, method, topic, place, isOneOfSeries] = ToldBy(emailRecordId, meeting);
+    const auto [start, end, method, topic, place, notes, isOneOfSeries] = ToldBy(emailRecordId, meeting);
     root->ShowSection("METHOD_SECTION_" + method);
     root->SetValue("EMAIL_ID", std::to_string(emailRecordId));
     root->SetValue("MEETING_ID", meeting.GetMeetingId());
@@ -144,7 +144,7 @@ void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string
     event->SetValue("MONTH", TimeHelper::DateReturnMonth(start));
     event->SetValue("DAY", TimeHelper::DateReturnDay(start));
     for (const auto& [section, name, text] :
-         {std::tuple("NOTES", "SUMMARY", DescriptionAsHtml(meeting)), {"PLACE", "ADDRESS", place}})
+         {std::tuple("NOTES", "SUMMARY", AsHtml(notes)), {"PLACE", "ADDRESS", place}})
         if (!text.empty()) // or its line is left out
             event->AddSection(section)->SetValue(name, text);
     event->SetValue("TOPIC", topic);
@@ -171,7 +171,7 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     if (!meeting)
         return;
     const told_t told = ToldBy(m_emailRecordId, *meeting);
-    const auto& [start, end, method, topic, place, isOneOfSeries] = told;
+    const auto& [start, end, method, topic, place, notes, isOneOfSeries] = told;
     card["meetingId"] = m_meetingId;
     card["organizer"] =
         Json::object{{"nickName", Utf8(Organizer(*meeting))}, {"address", meeting->GetOrganizer()}};
@@ -194,7 +194,7 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["day"] = TimeHelper::DateReturnDay(start);
     card["startTime"] = Utf8(StartWithWeekday({start, end, meeting->IsAllDay()}));
     card["endTime"] = Utf8(EndWithWeekday({start, end, meeting->IsAllDay()}));
-    card["summary"] = DescriptionAsHtml(*meeting);
+    card["summary"] = AsHtml(notes);
     if (meeting->GetRule() && !isOneOfSeries)
         card["ruleStr"] = meeting->GetDisplayRuleStr();
     if (Json::array attendees = Attendees(*meeting); !attendees.empty())

@@ -15,7 +15,7 @@ namespace {
 
 // Older programs read up to the first of these words.
 constexpr char kLengths[] = "lengths", kDeclined[] = "declined", kAccepted[] = "accepted";
-// Behind this one stand subjects and places, in which any word may come.
+// Behind this one stand subjects, places and notes, in which any word may come.
 constexpr char kTexts[] = "texts", kBetween = '\x1f';
 
 // The numbers behind a word.
@@ -43,10 +43,10 @@ CChangedOccurrences::CChangedOccurrences(const std::string& all) {
     stream = Behind(all, kTexts);
     std::string texts;
     for (int original = 0; stream >> original >> texts;) {
-        texts = DecodeBase64(texts);
-        const std::size_t end = std::min(texts.find(kBetween), texts.size());
-        m_told[original].subject = texts.substr(0, end);
-        m_told[original].place = texts.substr(std::min(end + 1, texts.size()));
+        std::istringstream lines(DecodeBase64(texts));
+        change_t& told = m_told[original];
+        for (std::string* const one : {&told.subject, &told.place, &told.notes})
+            std::getline(lines, *one, kBetween);
     }
     m_changes = m_told;
     for (const auto& answer : m_answers)
@@ -152,8 +152,12 @@ std::string CChangedOccurrences::GetText() const {
         kAccepted, m_answers, [](const auto& one) { return !one.second.isDeclined; }, time);
     list(
         kTexts, m_told,
-        [](const auto& one) { return !one.second.subject.empty() || !one.second.place.empty(); },
-        [](const change_t& change) { return EncodeBase64(change.subject + kBetween + change.place); });
+        [](const auto& one) {
+            return !one.second.subject.empty() || !one.second.place.empty() || !one.second.notes.empty();
+        },
+        [](const change_t& change) {
+            return EncodeBase64(change.subject + kBetween + change.place + kBetween + change.notes);
+        });
     return stream.str();
 }
 

@@ -15,10 +15,10 @@ public:
         int start;      // 0: it doesn't take place, or without the person
         int told;       // when that was said
         int length = 0; // in seconds; 0: that of the series
-        std::string subject = {}, place = {};
+        std::string subject = {}, place = {}, notes = {};
 
         // All that a person sees of it.
-        auto GetFacts() const { return std::tie(start, length, subject, place); }
+        auto GetFacts() const { return std::tie(start, length, subject, place, notes); }
     };
 
     explicit CChangedOccurrences(const std::string& text = {});

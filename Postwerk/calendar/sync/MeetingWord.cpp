@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "VCalendarLib/VCalendarParser.h"
 #include "platform/mailwire/record/AddressLook.h"
@@ -120,11 +121,15 @@ bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {
     for (const auto& exception : m_event->GetExceptions())
         tell(exception, {0, m_time});
     for (const auto& event : ListDates()) {
+        // Most programs repeat there what they say of all.
+        const bool hasNotes = IsOfDates() || event->GetDescription() != m_event->GetDescription();
         if (IsCancelled(*event))
             tell(event->GetOccurrence(), {0, m_time});
         else
-            tell(event->GetOccurrence(), {TimeHelper::PTimeToCTime(event->GetStartTime()), m_time,
-                                          LengthOf(*event), event->GetTopic(), event->GetAddress()});
+            tell(event->GetOccurrence(),
+                 {TimeHelper::PTimeToCTime(event->GetStartTime()), m_time, LengthOf(*event),
+                  event->GetTopic(), event->GetAddress(),
+                  hasNotes ? StringFormatUtils::FormatCalendarPlainText(event->GetDescription()) : ""});
     }
     return isNews;
 }

@@ -117,7 +117,7 @@ export class Card {
         const {emailId, content, calendar = []} = this.mail;
         if (content === '' || !this.#isNear)
             return;
-        const whole = calendar.find(({latestEmailId, summary}) => latestEmailId === emailId && summary)?.summary ?? '';
+        const whole = calendar.find(({latestEmailId, isOneOfSeries, summary}) => (latestEmailId === emailId || isOneOfSeries) && summary)?.summary ?? '';
         if (content === this.#compared.content && whole === this.#compared.whole)
             return; // a long mail has many words
         this.#compared = {content, whole};

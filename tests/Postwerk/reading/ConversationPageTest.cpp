@@ -949,7 +949,9 @@ TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOth
         StoreAccount::Settle();
     };
     tell(series, "REQUEST", "DTSTART:20370302T100000Z\nDTEND:20370302T110000Z\nRRULE:FREQ=WEEKLY");
-    tell(moved, "REQUEST", "RECURRENCE-ID:20370309T100000Z\nDTSTART:20370311T100000Z\nLOCATION:Hall");
+    tell(moved, "REQUEST",
+         "RECURRENCE-ID:20370309T100000Z\nDTSTART:20370311T100000Z\nLOCATION:Hall\n"
+         "DESCRIPTION:Only this time so late");
     tell(cancelled, "CANCEL", "RECURRENCE-ID:20370316T100000Z\nDTSTART:20370316T100000Z");
     tell(proposed, "COUNTER", "DTSTART:20370304T140000Z\nDTEND:20370304T150000Z");
     const Pane pane(account.Context());
@@ -963,7 +965,10 @@ TEST_F(ConversationPage, ShowsTheDayThatAMailAboutASeriesMeansAndAnswersForNoOth
                           "2false3,11false0,16true0,4false0"));
     EXPECT_EQ(pane.page.Eval("$$('.meeting').map(card => card.textContent.includes('Hall'))"),
               "false,true,false,false");
-    EXPECT_THAT(Forward(account, moved), testing::ContainsRegex("2037-03-11.*Hall"));
+    EXPECT_TRUE(
+        pane.page.Becomes("$$('.notes iframe').map(frame => frame.contentDocument.body.innerText.trim())",
+                          "Only this time so late"));
+    EXPECT_THAT(Forward(account, moved), testing::ContainsRegex("2037-03-11.*Hall.*Only this time"));
     EXPECT_THAT(Varnu::PluginNS::CEMailMeetingRender(account.Context(), cancelled, "weekly").GetHtml(),
                 testing::AllOf(HasSubstr("2037-03-16"), HasSubstr("has been cancelled")));
 }

@@ -126,7 +126,9 @@ void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string&
     const auto meeting = part && manager ? manager->GetMeeting(part->GetMeetingId()) : nullptr;
     if (!meeting)
         return;
-    std::string time = meeting->GetDisplayRuleStr(), place = meeting->GetAddress();
+    std::string time = meeting->GetDisplayRuleStr(), place = meeting->GetAddress(), notes;
+    if (meeting->GetEMailRecordId() == mail.GetRecordId())
+        notes = meeting->GetDescription();
     if (const auto date = meeting->FindOccurrenceToldAt(mail.GetDate())) { // the mail changes one of a series
         const auto [original, now] = *date;
         const int start = now == 0 ? original : now;
@@ -134,13 +136,13 @@ void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string&
         time = CCodecConvertHelper::UnicodeToUtf8(MeetingTexts::StartWithWeekday(span) + L" - " +
                                                   MeetingTexts::EndWithWeekday(span));
         place = meeting->GetAddressOf(start);
+        notes = meeting->GetNotesOf(start);
     } else if (time.empty()) {
         time = meeting->GetDisplayStr(false);
     }
     values.AddSection("MEETING")->SetValue("TIME", time);
     if (!place.empty())
         values.AddSection("MEETING_PLACE")->SetValue("PLACE", place);
-    std::string notes = meeting->GetEMailRecordId() == mail.GetRecordId() ? meeting->GetDescription() : "";
     TextToHtml(notes);
     notes = Shortened(notes);
     if (!notes.empty() && !Repeats(text, notes))

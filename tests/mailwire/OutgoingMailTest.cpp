@@ -147,17 +147,20 @@ TEST(OutgoingMail, AttachesMailsAsTheyAre) {
 
 TEST(OutgoingMail, IsKnownAgainByItsIds) {
     const struct {
-        const char *id, *references, *messageId, *writtenReferences;
+        const char* id;
+        std::string references;
+        const char *messageId, *writtenReferences;
     } cases[] = {
         {"qzt_1@zorvan.local", "a@x;zorvaninvitedata;b@y", "<qzt_1@zorvan.local>", "<a@x> <b@y>"},
         {"qzt_1@zorvan.local", "qzt_1@zorvan.local", "<qzt_1@zorvan.local>", "<qzt_1@zorvan.local>"},
         {"0400A8", "0400A8", "<0400A8@zorvan.local>", "<0400A8@zorvan.local>"},
         {"0400A8", "", "<0400A8@zorvan.local>", ""},
+        {"0400A8", "a@x;" + std::string(1000, 'b') + "@x", "<0400A8@zorvan.local>", "<a@x>"},
     };
     for (const auto& [id, references, messageId, writtenReferences] : cases) {
         const Mail mail = MakeMail();
         mail->SetMessageId(id);
-        mail->SetReferences(references);
+        mail->SetReferences(references.c_str());
         const Json headers = ReadWithPython(GetMessage(mail))["headers"];
         EXPECT_EQ(headers["X-Zorvan-Guid"].string_value(), id);
         EXPECT_EQ(headers["Message-ID"].string_value(), messageId);

@@ -10,6 +10,8 @@ namespace Mailwire {
 
 namespace {
 
+constexpr std::size_t kLongestId = 900;
+
 // A line break in a header's text would begin another header.
 std::string ReadLine(const char* text) {
     std::string line = Text(text);
@@ -99,14 +101,15 @@ void OutgoingMail::AddCalendarPart(const char* type, const void* data, int lengt
     m_calendar.push_back({calendar + "; charset=utf-8", Bytes(data, length), "", "", ""});
 }
 
-// Ids that can't be those of a mail would join strangers into one conversation.
+// Ids that can't be those of a mail would join strangers into one conversation, and servers refuse endless
+// lines.
 std::string OutgoingMail::FormatReferences() const {
     std::string formatted;
     std::istringstream references(m_references);
     for (std::string id; std::getline(references, id, ';');) {
         if (id == m_id)
             id = MessageIdOf(id);
-        if (id.find('@') != std::string::npos)
+        if (id.find('@') != std::string::npos && id.size() <= kLongestId)
             formatted += (formatted.empty() ? "<" : " <") + id + ">";
     }
     return formatted;

@@ -52,6 +52,8 @@ public:
     // In folder 0 lies all mail.
     conversation_places_t GetPlaces(const id_set_t& groupIds, int folderId = 0);
     id_set_t GetGroupIdsOfMails(const std::vector<std::string>& contentIds);
+    // Ids of those that have mails in the folder, all of which are among these.
+    id_set_t GetGroupsWithin(const std::vector<int>& mailIds, int folderId);
     // Ids of the starred ones.
     std::vector<int> QueryEMailFavList(int limit);
     // Ids, by their latest unread mail in the folder, and by their latest mail from the category's senders.
@@ -76,6 +78,9 @@ public:
     id_set_t GetEMailIdListByGroupId(int groupId);
     id_set_t GetUnreadEMails(int folderId);
     id_set_t GetEMailIdsInFolder(int folderId);
+    // Of these conversations. In folder 0 lies all mail.
+    std::vector<int> GetEMailIdsInFolder(const std::vector<int>& groupIds, int folderId);
+    bool HasUnread(const std::vector<int>& ids);
     // The n with the newest header date in the inbox, and in the Sent folder.
     id_set_t QueryLatestNInboxList(int n);
     id_set_t QueryLatestNDraftList(int n);

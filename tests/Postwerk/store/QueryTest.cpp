@@ -256,6 +256,14 @@ TEST_F(Queries, Conversations) {
                   GroupsWith(IS(In(r, folder) && some.contains(r.groupid))));
         EXPECT_EQ(Sorted(store.GetGroupIdsOfMails(Texts(some))),
                   Sorted(GroupsByMail(IS(some.contains(r.contentid)))));
+        const int place = OneOf<int>({0, folder});
+        const auto liesThere = IS(place == 0 || In(r, place));
+        const id_set_t leaving = SomeIds(40);
+        const auto stays = IS(liesThere(r) && !leaving.contains(r.contentid));
+        const list_t staying = GroupsByMail(stays);
+        EXPECT_EQ(Sorted(store.GetGroupsWithin({leaving.begin(), leaving.end()}, place)),
+                  Sorted(GroupsByMail(IS(liesThere(r) && leaving.contains(r.contentid) &&
+                                         !std::ranges::count(staying, r.groupid)))));
         const Group& last = groups[Random(0, kGroups - 1)];
         EXPECT_EQ(Keys(store.QueryGroupListForFolder(folder, last.display_priority, last.groupid, limit)),
                   First(GroupsWith(IS(In(r, folder) && r.groupid > 0 && r.groupid < last.groupid &&
@@ -298,6 +306,12 @@ TEST_F(Queries, Mails) {
         const int id = Random(1, kGroups);
         const auto unread = IS(!(r.m_flags & 1) && r.m_createDate > 0);
         EXPECT_EQ(Keys(store.GetEMailContentList(ids)), Keys(Latest(IS(ids.contains(r.contentid)))));
+        const list_t listed(ids.begin(), ids.end());
+        EXPECT_EQ(store.HasUnread(listed),
+                  !Where(mails, IS(ids.contains(r.contentid) && !(r.m_flags & 1))).empty());
+        const int place = OneOf<int>({0, folder});
+        EXPECT_EQ(store.GetEMailIdsInFolder(listed, place),
+                  Keys(Latest(IS(ids.contains(r.groupid) && (place == 0 || In(r, place))))));
         EXPECT_EQ(Keys(store.GetEMailListByGroupIdList(ids)),
                   Keys(Latest(IS(r.groupid && ids.contains(r.groupid)))));
         EXPECT_EQ(Keys(store.GetEMailListByGroupId(id)), Keys(Latest(IS(r.groupid == id))));

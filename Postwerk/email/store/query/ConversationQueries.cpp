@@ -127,6 +127,16 @@ id_set_t IEMailDatabaseReadManager::GetGroupIdsOfMails(const std::vector<std::st
                ToNumbers<int>(contentIds));
 }
 
+id_set_t IEMailDatabaseReadManager::GetGroupsWithin(const std::vector<int>& mailIds, int folderId) {
+    return Ids(
+        m_database,
+        "select groupid value from emailContentBean_t e where groupid in"
+        " (select groupid from emailContentBean_t where contentid" +
+            kInList + ") and ({all}<1 or " + kMailInFolder +
+            ") and groupid>0 group by groupid having min(contentid in (select value from json_each({same})))",
+        mailIds, folderId, folderId, mailIds);
+}
+
 std::vector<int> IEMailDatabaseReadManager::QueryEMailFavList(int limit) {
     return Values<int>(m_database,
                        "select me.groupid value from emailGroupBean_t me"

@@ -109,6 +109,18 @@ id_set_t IEMailDatabaseReadManager::GetEMailIdsInFolder(int folderId) {
                folderId);
 }
 
+std::vector<int> IEMailDatabaseReadManager::GetEMailIdsInFolder(const std::vector<int>& groupIds,
+                                                                int folderId) {
+    return Values<int>(m_database,
+                       "select contentid value from emailContentBean_t e where groupid" + kInList +
+                           " and ({all}<1 or " + kMailInFolder + ") order by display_priority desc",
+                       groupIds, folderId, folderId);
+}
+
+bool IEMailDatabaseReadManager::HasUnread(const std::vector<int>& ids) {
+    return Count(m_database, "from emailContentBean_t where (m_flags&1)=0 and contentid" + kInList, ids) > 0;
+}
+
 BeanListT<Mail> IEMailDatabaseReadManager::GetAllUnreadEMails() {
     return Rows<Mail>(m_database, "where " + kUnread + kLatestFirst);
 }

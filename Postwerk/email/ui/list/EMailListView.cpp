@@ -6,6 +6,7 @@
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/ListBackground.h"
 #include "Postwerk/email/ui/menu/ChosenMails.h"
@@ -246,26 +247,22 @@ void CEMailListView::__SelectOpened(int menuGroupId) {
 void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
     if (!UI::CMainUISwitchMonitor::IsShowEmail())
         return;
-    const id_set_t leaving(mailIds.begin(), mailIds.end());
-    const auto isLeaving = [&](const boost::shared_ptr<CEMailGroup>& group) {
-        const email_list_t listed = group ? MailsInFolder(*group, GetMeantFolderId()) : email_list_t();
-        return !listed.empty() && std::ranges::all_of(listed, [&](const auto& mail) {
-            return leaving.contains(mail->GetRecordId());
-        });
-    };
+    const id_set_t leaving =
+        GetContext()->AppRes()->EMailDatabaseManager()->GetGroupsWithin(mailIds, GetMeantFolderId());
     // The last of the leaving ones that stand together there.
     const auto lastFrom = [&](index_path_t path) {
-        for (index_path_t next = path; isLeaving(m_section.GetRawItem(next)); next = m_section.Below(next))
+        for (index_path_t next = path; leaving.contains(m_section.GetGroupId(next));
+             next = m_section.Below(next))
             path = next;
         return path;
     };
     const index_path_t opened = __FindShown();
-    if (!m_reading->GetInSight().IsNothing() && isLeaving(__GetOpened()))
+    if (!m_reading->GetInSight().IsNothing() && leaving.contains(m_opened))
         return __OpenNext(lastFrom(opened));
 
     const auto selection = __GetSelection();
     const auto gone = std::ranges::find_if(
-        selection, [&](index_path_t path) { return isLeaving(m_section.GetRawItem(path)); });
+        selection, [&](index_path_t path) { return leaving.contains(m_section.GetGroupId(path)); });
     if (gone != selection.end())
         m_table.SelectIndexList({opened.row < 0 ? m_section.Below(lastFrom(*gone)) : opened});
 }

@@ -18,7 +18,6 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <algorithm>
-#include <iterator>
 #include <map>
 
 namespace Varnu::PluginNS {
@@ -33,6 +32,9 @@ std::vector<int> WithoutFriends(const boost::shared_ptr<CEMailContext>& context,
     const auto services = context->AppRes();
     if (mailIds.size() < 2 || !services)
         return mailIds;
+    // Read at once, where each would be asked for.
+    const auto mails =
+        services->EMailInfoManager()->GetEMailListByIdList({mailIds.begin(), mailIds.end()}, false);
     const std::string own = AsciiText::Lower(GetOwnAddress(*context));
     const int sentId = services->EMailFolderMapping()->GetFolderId(folder_sent);
     const auto friendOf = [&](CEMailInfo& mail) { // who has written it, or nothing
@@ -62,16 +64,6 @@ email_list_t MailsInFolder(CEMailGroup& group, int folderId) {
     email_list_t mails = group.GetEMailList();
     if (folderId > 0)
         std::erase_if(mails, [folderId](const auto& mail) { return !mail->HasLinkItemFor(folderId); });
-    return mails;
-}
-
-email_list_t MailsInFolder(CApplicationResource& services, const std::vector<int>& groupIds, int folderId) {
-    const email_group_list_t groups =
-        services.EMailGroupManager()->GetGroupListByIdList(id_set_t(groupIds.begin(), groupIds.end()));
-    LoadMails(services, groups);
-    email_list_t mails;
-    for (const auto& group : groups)
-        std::ranges::copy(MailsInFolder(*group, folderId), std::back_inserter(mails));
     return mails;
 }
 

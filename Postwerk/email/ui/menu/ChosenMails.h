@@ -12,7 +12,6 @@ namespace Varnu::PluginNS {
 
 // The conversation's mails that lie in the folder; all of them for folder 0.
 email_list_t MailsInFolder(CEMailGroup& group, int folderId);
-email_list_t MailsInFolder(CApplicationResource& services, const std::vector<int>& groupIds, int folderId);
 // One query for the mails of all these conversations, where each would ask for its own.
 void LoadMails(CApplicationResource& services, const email_group_list_t& groups);
 

@@ -1,10 +1,8 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
-#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/menu/FilingItems.h"
 #include "Postwerk/email/ui/menu/MoveToMenu.h"
-
-#include <algorithm>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -25,21 +23,23 @@ void DoCommand(const CChosenMails& chosen, int command) {
 void CEMailMenuUtils::PopupForMultiEMail(const context_ptr& context, const std::vector<int>& groupIds,
                                          int folderId) {
     const auto services = context->AppRes();
-    const email_list_t mails = services ? MailsInFolder(*services, groupIds, folderId) : email_list_t();
-    if (mails.empty())
+    const auto store = services ? services->EMailDatabaseManager() : nullptr;
+    const auto mailIds = store ? store->GetEMailIdsInFolder(groupIds, folderId) : std::vector<int>();
+    if (mailIds.empty())
         return;
     const auto folders = services->EMailFolderMapping();
     const int type = folders->GetFolderType(folderId);
 
     CAccountMenu menu(context, "menu/email_mutli.xml");
-    menu.KeepOneOf(std::ranges::all_of(mails, &CEMailInfo::IsReaded), kMarkUnread, kMarkRead);
+    menu.KeepOneOf(!store->HasUnread(mailIds), kMarkUnread, kMarkRead);
     menu.KeepOneOf(type == folder_junk, kNotSpam, kSpam);
     menu.KeepOnlyIf(type != folder_sent, kSpam);
     menu.KeepOnlyIf(type != folder_trash, kTrash);
     menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && type != folder_allmail, kArchive);
     MoveToMenu::Fill(menu, kMoveTo, *services, [folderId](int id) { return id == folderId; });
-    menu.Popup([chosen = CChosenMails(context, folderId, RecordIdsOf(mails))](
-                   CApplicationResource&, int command) { DoCommand(chosen, command); });
+    menu.Popup([chosen = CChosenMails(context, folderId, mailIds)](CApplicationResource&, int command) {
+        DoCommand(chosen, command);
+    });
 }
 
 } // namespace Varnu::PluginNS

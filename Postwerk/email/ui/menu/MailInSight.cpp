@@ -7,8 +7,10 @@
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -37,8 +39,11 @@ email_list_t CMailInSight::GetMails() const {
         const auto mail = FindMail(m_context, m_mailId);
         return mail ? email_list_t{mail} : email_list_t();
     }
-    const auto services = m_context ? m_context->AppRes() : nullptr;
-    return services ? MailsInFolder(*services, m_groupIds, m_folderId) : email_list_t();
+    email_list_t mails;
+    for (const int groupId : m_groupIds)
+        if (const auto group = FindGroup(m_context, groupId))
+            std::ranges::copy(MailsInFolder(*group, m_folderId), std::back_inserter(mails));
+    return mails;
 }
 
 bool CMailInSight::HasMail(const std::function<bool(CEMailInfo&)>& isMeant) const {
@@ -53,8 +58,12 @@ bool CMailInSight::HasMail(const std::function<bool(CEMailInfo&)>& isMeant) cons
     });
 }
 
+// There may be tens of thousands, so none is read.
 CChosenMails CMailInSight::GetChosen() const {
-    return {m_context, m_folderId, RecordIdsOf(GetMails())};
+    const auto services = m_context && !m_mailId ? m_context->AppRes() : nullptr;
+    return {m_context, m_folderId,
+            services ? services->EMailDatabaseManager()->GetEMailIdsInFolder(m_groupIds, m_folderId)
+                     : RecordIdsOf(GetMails())};
 }
 
 void CMailInSight::Delete(bool forGood) const {

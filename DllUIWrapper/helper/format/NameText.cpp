@@ -6,6 +6,7 @@
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/trim.hpp>
+#include <unicode/uchar.h>
 #include <unicode/unistr.h>
 #include <unicode/uspoof.h>
 
@@ -107,6 +108,17 @@ std::string LookOfName(const std::string& name) {
     if (const std::size_t comma = look.find(','); comma != look.npos) // "Li, Tom"
         look = look.substr(comma + 1) + ' ' + look.substr(0, comma);
     return boost::trim_copy_if(look, boost::is_any_of(" .,'"));
+}
+
+std::vector<std::string> WordsOf(const std::string& look) {
+    std::vector<std::string> words;
+    std::wstring word;
+    for (const wchar_t c : Wide(look) + L' ')
+        if (U_MASK(u_charType(c)) & (U_GC_L_MASK | U_GC_M_MASK | U_GC_N_MASK))
+            word += c;
+        else if (!word.empty())
+            words.push_back(Utf8(std::exchange(word, {})));
+    return words;
 }
 
 bool IsInName(const std::string& name, const std::string& typed) {

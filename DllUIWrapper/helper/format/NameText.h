@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace Varnu {
 
@@ -19,6 +20,8 @@ std::string PlainName(const std::string& name);
 std::string SmallName(const std::string& name);
 // What people see of a name: where it is the same, they take one for the other, as "AIice" for "Alice".
 std::string LookOfName(const std::string& name);
+// Of a look, without the signs between and around them.
+std::vector<std::string> WordsOf(const std::string& look);
 // Whether a name holds what a person has typed to find it.
 bool IsInName(const std::string& name, const std::string& typed);
 

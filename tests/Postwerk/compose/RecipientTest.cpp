@@ -640,11 +640,19 @@ TEST_F(RecipientTest, NoStrangerGoesByTheFirstNameOfAFriend) {
     });
     Write(sent, "ann@friend.example");
     Write(sent, "c@evil.example", "<asks@evil.example>"); // who he is
+    const int answer = Write(sent, "d@evil.example");     // to a mail without an id
+    account.Write([&](auto& store) {
+        auto mail = store.GetEMailContent(answer);
+        mail->m_subject = "Re: who he is";
+        mail.Update();
+    });
     Compose window(account.Context());
     window.TypeInto("to", L"Ann Lee-Berg <ann@friend.example>;Ann <ann@evil.example>;Ann Lee "
-                          L"<b@evil.example>;Ann <c@evil.example>;Anna <anna@x.example>;");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee-Berg", L"ann@evil.example", L"b@evil.example",
-                                                 L"c@evil.example", L"Anna"));
+                          L"<b@evil.example>;Ann <c@evil.example>;Ann <d@evil.example>;Ann Lee-Berg (work) "
+                          L"<e@evil.example>;\u2713Ann L. <f@evil.example>;Anna Lee <anna@x.example>;");
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"Ann Lee-Berg", L"ann@evil.example", L"b@evil.example", L"c@evil.example",
+                            L"d@evil.example", L"e@evil.example", L"f@evil.example", L"Anna Lee"));
 }
 
 TEST_F(RecipientTest, AnOwnForwardOrDraftIsNotWhatIsAnswered) {

@@ -15,6 +15,21 @@ namespace Varnu::PluginNS {
 using namespace EMailNS;
 using address_t = IEMailAddressManager::address_t;
 
+namespace {
+
+// Unlike "Dr." or a single letter.
+bool IsTelling(const std::string& word) {
+    return word.size() > 2;
+}
+
+std::string FirstNameIn(const std::string& look) {
+    const auto words = WordsOf(look);
+    const auto first = std::ranges::find_if(words, IsTelling);
+    return first == words.end() ? "" : *first;
+}
+
+} // namespace
+
 boost::shared_ptr<IEMailAddressManager>
 IEMailAddressManager::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     const auto index = boost::make_shared<IEMailAddressManager>(context);
@@ -57,9 +72,14 @@ const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWrit
     if (const int newest = database->GetNewestMailId(); std::exchange(m_writtenAsOf, newest) != newest) {
         m_writings = database->GetWritings(kMostMails);
         m_friends.clear();
+        m_firstNames.clear();
         for (const auto& [id, writing] : m_writings)
-            if (const address_t known = GetEMailAddressById(id))
-                m_friends.insert(LookOfName(known->GetDisplayName()));
+            if (const address_t known = GetEMailAddressById(id)) {
+                const std::string look = LookOfName(known->GetDisplayName());
+                m_friends.insert(look);
+                if (const auto [first, isNew] = m_firstNames.emplace(FirstNameIn(look), id); !isNew)
+                    first->second = 0;
+            }
     }
     return m_writings;
 }
@@ -71,6 +91,15 @@ bool IEMailAddressManager::IsBeginningOfFriend(const std::string& name) {
     const auto next = m_friends.upper_bound(look);
     return !look.empty() && next != m_friends.end() && next->starts_with(look) &&
            static_cast<unsigned char>((*next)[look.size()]) < '0';
+}
+
+bool IEMailAddressManager::HoldsFirstNameOfFriend(const std::string& name, const std::string& address) {
+    GetWritings();
+    const address_t known = GetEMailAddress(address);
+    return std::ranges::any_of(WordsOf(LookOfName(name)), [&](const std::string& word) {
+        const auto found = IsTelling(word) ? m_firstNames.find(word) : m_firstNames.end();
+        return found != m_firstNames.end() && (!known || found->second != known->GetRecordId());
+    });
 }
 
 EMailNS::writing_t IEMailAddressManager::GetWriting(const std::string& address) {

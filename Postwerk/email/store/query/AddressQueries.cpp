@@ -64,14 +64,17 @@ static const std::string kIsSent =
     "fromaddressId=0 and exists(select 1 from emailFolderLinkBean_t k where k.emailRecordId=m.contentid and "
     "+k.folderId in (select recordid from emailFolderBean_t where m_folderType=2))";
 
-// A mail that the person has begun refers to no other.
+// A mail that the person has begun refers to no other. Neither does the answer to one without a proper id,
+// but a word like "Re:" begins its subject.
 std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int mailLimit) {
     std::unordered_map<int, writing_t> writings;
     for (const auto& row : Records<writingBean_t>(
              m_database,
              "select l.addressid addressId, max(e.serverdate) date, max(e.begun) begun from "
              "(select contentid, serverdate, "
-             "ifnull(m_references, '') = '' or instr(m_references, m_messageID) > 0 begun from "
+             "(ifnull(m_references, '') = '' and substr(m_subject, 1, 10) not like '%:%' "
+             "and substr(m_subject, 1, 10) not like '%\uff1a%') "
+             "or instr(m_references, m_messageID) > 0 begun from "
              "emailContentBean_t m where " +
                  kIsSent +
                  " order by serverdate desc limit {limit}) e"

@@ -274,6 +274,21 @@ posix::ptime CCalEvent::GetStartAfter(int days) const {
     return time;
 }
 
+posix::ptime CCalEvent::GetStartOnDayOf(const posix::ptime& time) const {
+    const auto midnight = [&](int days) {
+        posix::ptime start;
+        ___SetProperty(start, m_startParams,
+                       greg::to_iso_string(ParseDate(m_startValue) + greg::days(days)) + "T000000" +
+                           (m_startValue.ends_with('Z') ? "Z" : ""),
+                       m_calendar.lock());
+        return start;
+    };
+    int day = int((time - midnight(0)).hours() / 24) - 1; // not all have 24 hours
+    while (midnight(day + 1) <= time)
+        ++day;
+    return GetStartAfter(day);
+}
+
 // A series may end with a day, which is included: it ends just behind the beginning of that day's event.
 void CCalEvent::CompleteRule() {
     const std::string until = m_rule->GetOrginUtil();

@@ -108,6 +108,8 @@ public:
     // When it is the same time as at the start, that many days later, by the clock that the start is given
     // by.
     boost::posix_time::ptime GetStartAfter(int days) const;
+    // The same on the day of that clock on which the time lies. For events with a time of day.
+    boost::posix_time::ptime GetStartOnDayOf(const boost::posix_time::ptime& time) const;
     bool IsAllDay() const { return m_allDay; }
     const boost::shared_ptr<CCalUserInfo>& GetOrganizer() const { return m_organizer; } // may be null
     const std::vector<boost::shared_ptr<CCalUserInfo>>& GetAttendeeList() const { return m_attendees; }

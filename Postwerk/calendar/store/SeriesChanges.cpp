@@ -121,6 +121,22 @@ void CChangedOccurrences::CancelAll() {
         one.second.start = 0;
 }
 
+void CChangedOccurrences::Rename(const std::function<int(int original, int start)>& nameOf) {
+    for (const auto& [former, change] : std::map(m_told)) {
+        const int original = nameOf(former, change.start);
+        if (original == former || m_told.contains(original))
+            continue;
+        m_told.erase(former);
+        m_told[original] = change;
+        if (auto answer = m_answers.extract(former)) {
+            answer.key() = original;
+            m_answers.insert(std::move(answer));
+        }
+        m_changes.erase(former);
+        Combine(original);
+    }
+}
+
 void CChangedOccurrences::ForgetOrganizer() {
     m_told.clear();
     m_changes.clear();

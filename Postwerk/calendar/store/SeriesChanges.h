@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 #include <tuple>
@@ -30,6 +31,8 @@ public:
     bool IsAccepted() const;         // one that takes place
     void AnswerAll(bool isDeclined); // as they are known by now
     void CancelAll();
+    // When they were to start may have been unclear as long as the rule wasn't known.
+    void Rename(const std::function<int(int original, int start)>& nameOf);
     void ForgetOrganizer();    // who may have been somebody else
     int CountStanding() const; // those that take place
     std::string GetText() const;

@@ -10,6 +10,8 @@
 #include "Postwerk/calendar/sync/SeriesRule.h"
 #include "VCalendarLib/CalValueUtils.h"
 
+#include <boost/date_time/posix_time/conversion.hpp>
+
 namespace Varnu::PluginNS {
 
 using namespace EMailNS;
@@ -277,6 +279,22 @@ void CMeetingIntake::ChangeDates(const CChangedOccurrences& dates, int time) {
     m_meeting.Update();
 }
 
+// What was named by its midnight has been taken for one that only changes within its day, or has kept that
+// name.
+void CMeetingIntake::PlaceDates(const CMeetingWord& word, CChangedOccurrences& dates) const {
+    const CCalEvent& event = word.GetEvent();
+    if (!event.GetRule() || event.IsAllDay() || event.GetStartTime().is_special())
+        return;
+    const auto onDayOf = [&](int time) {
+        return TimeHelper::PTimeToCTime(event.GetStartOnDayOf(boost::posix_time::from_time_t(time)));
+    };
+    dates.Rename([&](int original, int start) {
+        const int byRule = onDayOf(original);
+        const bool isMidnight = onDayOf(original - 1) != byRule;
+        return original == start || isMidnight ? byRule : original;
+    });
+}
+
 void CMeetingIntake::HearOfWhole(const CMeetingWord& word) {
     if (word.GetKind() == word_kind_t::Invitation && m_meeting->meetingmethod == "CANCEL" &&
         AttendeesOf(word).GoesOnWithoutSome()) {
@@ -284,6 +302,8 @@ void CMeetingIntake::HearOfWhole(const CMeetingWord& word) {
         m_meeting->sequence = -1;
     }
     CChangedOccurrences dates = GetDatesToldBefore();
+    if (HasDatesOnly())
+        PlaceDates(word, dates);
     word.TellDates(dates);
     const CEMailMeetingBean said = MakeRow(word, dates);
     // A server may have held back the first mail of somebody new, and let the correction pass.

@@ -41,6 +41,7 @@ private:
     CChangedOccurrences GetDatesToldBefore() const;
     bool IsKnownDate(const CMeetingWord& word, const CChangedOccurrences& dates) const;
     bool HasRuleOf(const CMeetingWord& word) const;
+    void PlaceDates(const CMeetingWord& word, CChangedOccurrences& dates) const;
     void FollowDates(const CMeetingWord& word);
     void MoveToMail();
     void ChangeDates(const CChangedOccurrences& dates, int time);

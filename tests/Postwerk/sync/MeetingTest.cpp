@@ -145,24 +145,34 @@ TEST_F(Meetings, OneCancelledOccurrenceLeavesTheSeriesWhicheverComesFirst) {
     EXPECT_THAT(Rule(), ElementsAre("MONTHLY|", "MONTHLY|"));
 }
 
-// As some organizers' programs do, in a zone where summer time has ended since the series began.
+// As some organizers' programs do, in a zone whose clock has changed since the series began.
 TEST_F(Meetings, ADateNamedByItsMidnightIsThatOfTheSeriesWhicheverComesFirst) {
-    const std::string zone = "Europe/Berlin:19971103T";
-    for (unsigned number = 1; const std::string order : {"12", "21"}) {
-        for (const char which : order) {
-            const std::string lines =
-                which == '1' ? "DTSTART;TZID=Europe/Berlin:19971006T100000\nRRULE:FREQ=WEEKLY;COUNT=6\n"
-                             : "RECURRENCE-ID;TZID=" + zone + "000000\nDTSTART;TZID=" + zone + "100000\n";
-            Receive(number++ + (which == '2' ? 10 : 0),
-                    Calendar(which == '1' ? "REQUEST" : "CANCEL", lines + kMe, order));
+    const struct {
+        std::string first, date, now, hours;
+    } cases[] = {{"19971006", "19971103", "", "2316 2484 2652 2821 3157 "},
+                 {"19971006", "19971103", "19971103T160000", "2316 2484 2652 2821 2995 3157 "},
+                 {"19971006", "19971103", "19971104T160000", "2316 2484 2652 2821 3019 3157 "},
+                 {"19980302", "19980330", "19980401T160000", "5845 6013 6181 6349 6570 6684 "}};
+    unsigned number = 1;
+    for (const auto& [first, date, now, hours] : cases)
+        for (const bool isSeriesFirst : {true, false}) {
+            const std::string zone = ";TZID=Europe/Berlin:", id = std::to_string(number);
+            const std::string series = Calendar(
+                "REQUEST", "DTSTART" + zone + first + "T100000\nRRULE:FREQ=WEEKLY;COUNT=6\n" + kMe, id);
+            const std::string change = Calendar(now.empty() ? "CANCEL" : "REQUEST",
+                                                "RECURRENCE-ID" + zone + date + "T000000\nDTSTART" + zone +
+                                                    (now.empty() ? date + "T100000" : now) + "\n" + kMe,
+                                                id);
+            Receive(number + !isSeriesFirst, isSeriesFirst ? series : change);
+            Receive(number + isSeriesFirst, isSeriesFirst ? change : series);
+            number += 2;
+            Settle();
+            std::string shown;
+            for (const auto& item : m_account.Services().MeetingManager()->GetDisplayMeetingList(0, INT_MAX))
+                if (item.meeting->GetMeetingId() == id)
+                    shown += std::to_string((item.start - kStart) / 3600) + " ";
+            EXPECT_EQ(shown, hours) << isSeriesFirst;
         }
-        Settle();
-        std::string days;
-        for (const auto& item : m_account.Services().MeetingManager()->GetDisplayMeetingList(0, INT_MAX))
-            if (item.meeting->GetMeetingId() == order)
-                days += std::to_string((item.start - kStart) / 86400) + " ";
-        EXPECT_EQ(days, "96 103 110 117 131 ");
-    }
 }
 
 TEST_F(Meetings, ADateOfWholeDaysIsNamedByThatDayAlsoInWinter) {

@@ -252,8 +252,13 @@ TEST_F(Happenings, AMenuMarksAndMovesWhatItWasOpenedOn) {
         const bool hasSeveral = happening.selected.size() > 1;
         Texts meant = At(rows, hasSeveral ? happening.selected : std::vector{kOther});
         std::ranges::sort(meant);
-        const auto pick = [&](const char* item) {
+        const auto offers = [&](const char* item) {
             RightClick(list[rows[kOther]]);
+            return MenuHas(item) || (PressKey(ZQ::Types::KeyEscape), false);
+        };
+        // The server's word of the mark before may still be on its way here.
+        const auto pick = [&](const char* item) {
+            EXPECT_SOON(offers(item), true);
             Pick(item);
         };
         pick("Mark as unread");

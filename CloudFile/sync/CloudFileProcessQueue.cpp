@@ -87,7 +87,7 @@ void ICloudFileProcessQueue::Remove(const std::string& guid) {
 unsigned long long GetUsedSpace(const record_list_t& records) {
     unsigned long long size = 0;
     for (const record_ptr& record : records)
-        size += record->IsFailed() ? 0 : record->m_len;
+        size += record->IsFailed() || record->IsExpired() ? 0 : record->m_len;
     return size;
 }
 

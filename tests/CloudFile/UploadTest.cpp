@@ -238,10 +238,12 @@ TEST_F(UploadTest, AnAccountHasTwoGiBAndNoRoomForEmptyFiles) {
         record->m_state = state;
         return record;
     };
+    const record_ptr expired = known("c", 1ull << 31, Bean::cloudfile_uploaded);
+    expired->m_expiry = 1'000'000'000;
     disk.Records();
     disk.context->CloudFileInfoManager()->AddNewBeans(
         {known("a", (1ull << 31) - 100, Bean::cloudfile_uploaded),
-         known("b", 1ull << 31, Bean::cloudfile_failed)});
+         known("b", 1ull << 31, Bean::cloudfile_failed), expired});
     const struct {
         std::size_t size;
         const wchar_t* message;

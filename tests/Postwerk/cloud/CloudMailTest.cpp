@@ -136,6 +136,18 @@ TEST_F(CloudMailTest, AFileThatIsAttachedAgainAfterItsUploadHasFailedIsThereOnce
     EXPECT_FALSE(window.Stored()->GetAttachmentList().at(0)->IsAwaited());
 }
 
+TEST_F(CloudMailTest, AFileThatIsAttachedItselfAfterItsUploadHasFailedIsThereOnce) {
+    MakeRandomFile("large.bin", kLimit + 1, 9);
+    store.SetFault("initiate refuse");
+    Compose window(account->GetContext());
+    AnswerMessageBox(ZQ::UI::AnswerYes);
+    window.Attach({"large.bin"});
+    ASSERT_TRUE(WaitFor([&] { return store.Count("initiate") > 0 && !FindInWindows("progress_text"); }));
+    AnswerMessageBox(ZQ::UI::AnswerNo);
+    window.Attach({"large.bin"});
+    EXPECT_THAT(SavedFileTypes(window), ElementsAre(draft_file_local));
+}
+
 TEST_F(CloudMailTest, AFileThatIsTakenOutOnItsWayStaysOut) {
     Compose window(account->GetContext());
     AttachFileThatStallsOnItsWay(window);

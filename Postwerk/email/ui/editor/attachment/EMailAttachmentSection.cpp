@@ -71,26 +71,32 @@ private:
 
 } // namespace
 
-int CEMailAttachmentSection::AddFiles(const draft_attachment_list_t& files) {
-    int added = 0;
+bool CEMailAttachmentSection::AddFiles(const draft_attachment_list_t& files) {
+    bool changed = false;
     std::string doubled;
     for (const auto& file : files) {
-        const auto awaited = std::ranges::find_if(m_files, [&](const auto& known) {
-            return known->IsAwaited() && known->GetName() == file->GetName();
-        });
-        if (file->GetFileType() == draft_file_cloud && !file->IsAwaited() && awaited != m_files.end())
+        // Its link has come, or the person attaches the file itself.
+        const bool isLink = file->GetFileType() == draft_file_cloud && !file->IsAwaited();
+        const bool isItself = file->GetFileType() == draft_file_local;
+        const auto isInstead = [&](const auto& known) {
+            return known->IsAwaited() && ((isLink && known->GetName() == file->GetName()) ||
+                                          (isItself && known->GetFullPath() == file->GetFullPath()));
+        };
+        if (const auto awaited = std::ranges::find_if(m_files, isInstead); awaited != m_files.end()) {
             m_files.erase(awaited);
+            changed = true;
+        }
         if (std::ranges::any_of(m_files, [&](const auto& known) { return known->IsEqual(*file); })) {
             doubled += file->GetName() + " ";
         } else {
             m_files.push_back(file);
-            ++added;
+            changed = true;
         }
     }
     if (!doubled.empty())
         UI::IMessageBoxAction::ShowMessage(
             TextWith(R"(File:"%1%" has already exist.)", CCodecConvertHelper::Utf8ToUnicode(doubled)));
-    return added;
+    return changed;
 }
 
 void CEMailAttachmentSection::Delete(const std::string& cid) {

@@ -12,8 +12,8 @@ public:
     void SetUIView(IEMailEditorAttachmentAction* view) { m_view = view; }
     void SetOpenCloudAction(std::function<void()> action) { m_openCloud = std::move(action); }
 
-    // Leaves out those that it has already, and says so. Answers how many are new.
-    int AddFiles(const draft_attachment_list_t& files);
+    // Leaves out those that it has already, and says so. Answers whether the list has changed.
+    bool AddFiles(const draft_attachment_list_t& files);
     const draft_attachment_list_t& GetFileList() const { return m_files; }
     void Delete(const std::string& cid);
     void Open(const CDraftAttachmentInfo& file);

@@ -152,7 +152,7 @@ void CEMailEditorAttachmentPanel::AddFiles(const paths_t& paths) {
 }
 
 void CEMailEditorAttachmentPanel::SetFiles(const draft_attachment_list_t& files) {
-    if (m_section.AddFiles(files) == 0)
+    if (!m_section.AddFiles(files))
         return;
     SetPanelViewVisable(1);
     RefreshUIList();

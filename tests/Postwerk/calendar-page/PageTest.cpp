@@ -154,6 +154,17 @@ TEST_F(CalendarPage, FollowsTheDayByItself) {
     EXPECT_EQ(Chosen(large), Texts{L"18"});
 }
 
+TEST_F(CalendarPage, FollowsAJourneyByItself) {
+    diary.Add({{"Call", At("2026-03-12 16:00")}, {"Early", At("2026-03-13 03:00")}});
+    Open();
+    EXPECT_EQ(Bars(), (Texts{L"Call 16:00 1:4-4", L"Early 03:00 1:5-5"}));
+    setenv("TZ", "America/New_York", 1);
+    tzset();
+    EXPECT_SOON(Bars(), (Texts{L"Call 11:00 1:4-4", L"Early 22:00 1:4-4"}));
+    EXPECT_SOON(day.TextsOf("ical_time"), (Texts{L"11:00", L"22:00"}));
+    EXPECT_EQ(Chosen(large), Texts{L"12"});
+}
+
 TEST_F(CalendarPage, BothMonthsTurnAndChooseTogether) {
     diary.Add({{"Now", At("2026-03-12 16:00")},
                {.subject = "Round", .start = At("2026-05-25 09:00"), .frequency = "WEEKLY"}});

@@ -43,6 +43,12 @@ private:
             m_day.SetText(today);
             G::CalendarUINotificationManager()->onNextDay.Fire();
         }
+        // After a journey all stands at another time, and perhaps on another day.
+        if (std::string zone = TimeHelper::GetTimeZone(); zone != m_zone) {
+            m_zone = std::move(zone);
+            G::CalendarUINotificationManager()->onMonthChanged.Fire();
+            G::CalendarUINotificationManager()->onBackToToday.Fire();
+        }
         m_dayWatch.SetDelay(kInterval);
         m_dayWatch.Restart([this] { __FollowDay(); });
     }
@@ -58,6 +64,7 @@ private:
     boost::shared_ptr<ICalendarUIViewAction> m_view;
     UI::CButton m_button;
     UI::CTextView m_day;
+    std::string m_zone;
     CDelayPostProxy m_dayWatch;
 };
 

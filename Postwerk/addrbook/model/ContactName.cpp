@@ -36,11 +36,8 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
         persons->GetNamesakes(name, owner).empty())
         return bearer_t::Owner;
     // Whoever has got at most an answer from the person can call himself as a friend is called, or nearly so.
-    const bool isStranger = !owner && !index->GetWriting(address).isBegun;
-    if (isStranger && index->HoldsFirstNameOfFriend(name, address))
-        return bearer_t::Another;
-    return (isStranger || (owner && !isKnown)) && index->IsBeginningOfFriend(name) ? bearer_t::Another
-                                                                                   : bearer_t::Unclear;
+    const bool mayLie = owner ? !isKnown : !index->GetWriting(address).isBegun;
+    return mayLie && index->IsNearNameOfFriend(name, address) ? bearer_t::Another : bearer_t::Unclear;
 }
 
 } // namespace Varnu::PluginNS

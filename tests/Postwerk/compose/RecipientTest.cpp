@@ -650,9 +650,37 @@ TEST_F(RecipientTest, NoStrangerGoesByTheFirstNameOfAFriend) {
     window.TypeInto("to", L"Ann Lee-Berg <ann@friend.example>;Ann <ann@evil.example>;Ann Lee "
                           L"<b@evil.example>;Ann <c@evil.example>;Ann <d@evil.example>;Ann Lee-Berg (work) "
                           L"<e@evil.example>;\u2713Ann L. <f@evil.example>;Anna Lee <anna@x.example>;");
+    window.TypeInto("cc", L"Ann (work) <g@evil.example>;Lee-Berg Ann <h@evil.example>;Ann Wu | Paper Ltd "
+                          L"<203391744@x.example>;Mary Ann <mary@x.example>;");
     EXPECT_THAT(window.Tokens("to"),
                 ElementsAre(L"Ann Lee-Berg", L"ann@evil.example", L"b@evil.example", L"c@evil.example",
                             L"d@evil.example", L"e@evil.example", L"f@evil.example", L"Anna Lee"));
+    EXPECT_THAT(window.Tokens("cc"),
+                ElementsAre(L"g@evil.example", L"h@evil.example", L"Ann Wu | Paper Ltd", L"Mary Ann"))
+        << "who shares no more than a first name with a friend is known by the rest";
+}
+
+TEST_F(RecipientTest, NoStrangerGoesByPartOfAFriendsName) {
+    const int sent = account.AddFolder("Sent", 2);
+    for (const auto& [address, name] :
+         {std::pair("wang@friend.example", "\u738b\u5efa\u56fd"), {"sam@friend.example", "Sam Okafor"}}) {
+        account.AddMail({.folderId = inbox, .from = address});
+        account.Write([&](auto& store) {
+            auto sender = store.GetOrCreatePureEMailAddress(address);
+            sender->m_name = name;
+            sender.Update();
+        });
+    }
+    Write(sent, "wang@friend.example");
+    Write(sent, "sam@friend.example", "<asks@friend.example>");
+    Compose window(account.Context());
+    window.TypeInto("to", L"\u738b\u5efa\u56fd <wang@friend.example>;\u738b\u5efa\u56fd\u7ecf\u7406 "
+                          L"<a@evil.example>;\u5efa\u56fd <b@evil.example>;\u738b\u5c0f\u660e <c@x.example>;"
+                          L"Sam Okafor <sam@friend.example>;Mr Okafor <d@evil.example>;Ann Okafor "
+                          L"<ann@x.example>;");
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"\u738b\u5efa\u56fd", L"a@evil.example", L"b@evil.example",
+                            L"\u738b\u5c0f\u660e", L"Sam Okafor", L"d@evil.example", L"Ann Okafor"));
 }
 
 TEST_F(RecipientTest, AnOwnForwardOrDraftIsNotWhatIsAnswered) {

@@ -17,15 +17,26 @@ using address_t = IEMailAddressManager::address_t;
 
 namespace {
 
-// Unlike "Dr." or a single letter.
-bool IsTelling(const std::string& word) {
-    return word.size() > 2;
+// Of "Dr. Ann B. Lee (work)" and "Ann Lee | Paper Ltd" only "ann" and "lee".
+std::set<std::string> NameWords(const std::string& name) {
+    constexpr std::string_view kTitles[] = {"mr", "mrs", "ms", "dr", "prof", "herr", "frau"};
+    const auto words =
+        WordsOf(LookOfName(name.substr(0, std::min(name.find_first_of("([|/"), name.find(" - ")))));
+    std::set<std::string> own(words.begin(), words.end());
+    std::erase_if(own, [&](const std::string& word) {
+        return word.size() < 2 || std::ranges::find(kTitles, word) != std::end(kTitles);
+    });
+    return own;
 }
 
-std::string FirstNameIn(const std::string& look) {
-    const auto words = WordsOf(look);
-    const auto first = std::ranges::find_if(words, IsTelling);
-    return first == words.end() ? "" : *first;
+// East Asian names are written without blanks, and a title may follow at once.
+bool IsEastAsian(const std::string& word) {
+    return static_cast<unsigned char>(word[0]) >= 0xE3;
+}
+
+bool ContainsName(const std::string& word, const std::string& name) {
+    constexpr std::size_t kTwoLetters = 6;
+    return name.size() >= kTwoLetters && word.find(name) != word.npos;
 }
 
 } // namespace
@@ -71,34 +82,33 @@ const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWrit
     const auto database = CModelServices(*this).Database();
     if (const int newest = database->GetNewestMailId(); std::exchange(m_writtenAsOf, newest) != newest) {
         m_writings = database->GetWritings(kMostMails);
-        m_friends.clear();
-        m_firstNames.clear();
+        m_friendsByWord.clear();
         for (const auto& [id, writing] : m_writings)
-            if (const address_t known = GetEMailAddressById(id)) {
-                const std::string look = LookOfName(known->GetDisplayName());
-                m_friends.insert(look);
-                if (const auto [first, isNew] = m_firstNames.emplace(FirstNameIn(look), id); !isNew)
-                    first->second = 0;
-            }
+            if (const address_t known = GetEMailAddressById(id))
+                for (const std::string& word : NameWords(known->GetDisplayName()))
+                    m_friendsByWord.emplace(word, id);
     }
     return m_writings;
 }
 
-// The next name in their order is the one that goes on with a blank, hyphen or full stop, if there is any.
-bool IEMailAddressManager::IsBeginningOfFriend(const std::string& name) {
-    GetWritings();
-    const std::string look = LookOfName(name);
-    const auto next = m_friends.upper_bound(look);
-    return !look.empty() && next != m_friends.end() && next->starts_with(look) &&
-           static_cast<unsigned char>((*next)[look.size()]) < '0';
-}
-
-bool IEMailAddressManager::HoldsFirstNameOfFriend(const std::string& name, const std::string& address) {
+// Colleagues who share but one of several names are told apart by the rest.
+bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std::string& address) {
     GetWritings();
     const address_t known = GetEMailAddress(address);
-    return std::ranges::any_of(WordsOf(LookOfName(name)), [&](const std::string& word) {
-        const auto found = IsTelling(word) ? m_firstNames.find(word) : m_firstNames.end();
-        return found != m_firstNames.end() && (!known || found->second != known->GetRecordId());
+    const auto own = NameWords(name);
+    const auto all = WordsOf(LookOfName(name));
+    std::map<int, int> shared;
+    for (const std::string& word : std::set(all.begin(), all.end())) {
+        const auto [begin, end] = m_friendsByWord.equal_range(word);
+        for (auto found = begin; found != end; ++found)
+            shared[found->second] += own.size() == 1 && own.contains(word) ? 2 : 1;
+        if (IsEastAsian(word))
+            for (auto other = m_friendsByWord.lower_bound("\xE3"); other != m_friendsByWord.end(); ++other)
+                if (ContainsName(word, other->first) || ContainsName(other->first, word))
+                    shared[other->second] = 2;
+    }
+    return std::ranges::any_of(shared, [&](const auto& one) {
+        return one.second > 1 && !(known && known->GetRecordId() == one.first);
     });
 }
 

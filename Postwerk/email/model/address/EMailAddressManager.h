@@ -5,6 +5,7 @@
 #include "Postwerk/email/store/StoreClients.h"
 #include "Postwerk/email/store/Writing.h"
 
+#include <map>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -41,10 +42,9 @@ public:
     // Whether any address with this display name, whatever the case, passes the test.
     bool HasNamesake(const std::string& name, const std::function<bool(CEMailAddress&)>& test) const;
     using writing_t = EMailNS::writing_t;
-    // A stranger "Ann" may be taken for an "Ann Lee" to whom the account has written.
-    bool IsBeginningOfFriend(const std::string& name);
-    // So may an "Ann L." or "Ann Lee (work)", with another address than hers.
-    bool HoldsFirstNameOfFriend(const std::string& name, const std::string& address);
+    // A stranger "Ann", "Ann L." or "Ann Lee (work)" may be taken for an "Ann Lee" to whom the account has
+    // written, and who has another address. An "Ann Berg" isn't.
+    bool IsNearNameOfFriend(const std::string& name, const std::string& address);
     // To whom the account has written of late, by record id.
     const std::unordered_map<int, writing_t>& GetWritings();
     writing_t GetWriting(const std::string& address);
@@ -81,9 +81,8 @@ private:
     std::unordered_map<int, address_t> m_byId;                     // without those that are not stored yet
     std::unordered_map<std::string, std::set<address_t>> m_byName; // in lower case; also former names
     std::unordered_map<int, writing_t> m_writings;
-    std::set<std::string> m_friends;                   // how the names of these look
-    std::unordered_map<std::string, int> m_firstNames; // of them, with the record id unless several have it
-    int m_writtenAsOf = -1;                            // the newest mail then
+    std::multimap<std::string, int> m_friendsByWord; // of their names; by record id
+    int m_writtenAsOf = -1;                          // the newest mail then
 };
 
 } // namespace Varnu::PluginNS

@@ -1,5 +1,6 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/RecordIds.h"
@@ -258,6 +259,19 @@ TEST_F(List, YesterdaysMailLeavesToday) {
     setenv("TZ", ("NXT" + std::to_string(std::stoi(zone.substr(3)) - 12)).c_str(), 1);
     tzset();
     EXPECT_SOON(list.TextsOf("day"), {Said("Yesterday")});
+    setenv("TZ", zone.c_str(), 1);
+    tzset();
+}
+
+TEST_F(List, ShowsTheTimesOfWhereOneHasTravelled) {
+    const std::time_t time = std::time(nullptr) - 600;
+    Put({.subject = "A", .time = time});
+    SignIn();
+    EXPECT_SOON(list.TextsOf("email_time"), {TimeHelper::TimeToFormatedTime(int(time), "%H:%M")});
+    const std::string zone = getenv("TZ"); // where it is midday
+    setenv("TZ", ("EST" + std::to_string(std::stoi(zone.substr(3)) - 1)).c_str(), 1);
+    tzset();
+    EXPECT_SOON(list.TextsOf("email_time"), {TimeHelper::TimeToFormatedTime(int(time), "%H:%M")});
     setenv("TZ", zone.c_str(), 1);
     tzset();
 }

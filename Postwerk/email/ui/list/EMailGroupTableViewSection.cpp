@@ -70,7 +70,7 @@ CEMailGroupTableViewSection::CEMailGroupTableViewSection() : m_vips([this] { __R
     m_rebuildDelay.SetCallback([this] { __DirectLoadMoreAndRefresh(); });
     m_readOn.SetCallback([this] { __ReadOn(); });
     m_dayWatch.SetCallback([this] {
-        if (m_source && Today() != m_builtOn)
+        if (m_source && (Today() != m_builtOn || TimeHelper::GetTimeZone() != m_builtIn))
             __BatchLoadMoreAndRefresh();
         m_dayWatch.StartDelayPost(kDayWatch);
     });
@@ -240,6 +240,7 @@ bool CEMailGroupTableViewSection::__ReadPortion() {
 
 void CEMailGroupTableViewSection::__BuildCells() {
     m_builtOn = Today();
+    m_builtIn = TimeHelper::GetTimeZone();
     m_sections.clear();
     id_set_t vips;
     for (const auto& vip : m_vips.GetPlaces())

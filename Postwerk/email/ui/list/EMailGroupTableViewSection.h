@@ -95,6 +95,7 @@ private:
     More m_more = More::None;
     const char* m_obstacle = nullptr; // to the last synchronisation; a text id
     int m_builtOn = 0;                // the day
+    std::string m_builtIn;            // the zone
 
     Reading m_reading = Reading::None;
     std::optional<conversation_place_t> m_readUntil;

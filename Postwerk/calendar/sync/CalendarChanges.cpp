@@ -111,7 +111,8 @@ void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::st
 }
 
 bool IsYes(const std::string& answer) {
-    return answer == "ACCEPTED" || answer == "TENTATIVE";
+    // As it is shown, so that nobody gets past by "X-ACCEPTED".
+    return answer.find("ACCEPTED") != answer.npos || answer.find("TENTATIVE") != answer.npos;
 }
 
 void FollowAnswer(meeting_ptr_t& meeting, const std::string& answer) {

@@ -14,6 +14,7 @@ namespace {
 using namespace Varnu::PluginNS;
 using namespace Varnu::PluginNS::EMailNS;
 using testing::Contains;
+using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -214,6 +215,8 @@ TEST_F(Meetings, OnlyThePersonAcceptsForThePerson) {
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
     Writer().AsyncMoveLinks({std::stoi(Sql("select recordId from emailFolderLinkBean_t").at(0))}, junk, {});
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||3"));
+    Receive(2, Calendar("REQUEST", kTimes + "ATTENDEE;PARTSTAT=X-ACCEPTED:mailto:me@example.org\n", "prize"));
+    EXPECT_THAT(Attendees(), Each("me@example.org|NEEDS-ACTION|0"));
 }
 
 // Some organizers repeat the answers. A new device reads the newest mail first, and perhaps folder by folder.

@@ -9,6 +9,8 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <cstdlib>
+#include <memory>
 #include <vector>
 
 #if QT_CONFIG(xcb)
@@ -31,14 +33,39 @@ bool IsWithin(quint64 milliseconds, const QElapsedTimer& since) {
     return since.isValid() && !since.hasExpired(qint64(milliseconds));
 }
 
+#if QT_CONFIG(xcb)
+xcb_connection_t* GetServer() { // none when offscreen
+    const auto* const display = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    return display ? display->connection() : nullptr;
+}
+#endif
+
 // At once, without the window manager. It takes no keyboard from a program that the person has turned to
 // since the last input here.
 void GiveKeyboard([[maybe_unused]] const QWidget& window) {
 #if QT_CONFIG(xcb)
-    const auto* const display = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (xcb_connection_t* const server = display ? display->connection() : nullptr) // none when offscreen
+    if (xcb_connection_t* const server = GetServer())
         xcb_set_input_focus(server, XCB_INPUT_FOCUS_PARENT, xcb_window_t(window.winId()),
                             xcb_timestamp_t(LastInput().time));
+#endif
+}
+
+// Qt takes a window for the active one as soon as it has asked for that. If this closes before it gets the
+// keyboard, the one that has it all the time hears nothing, and no window would seem to be in front. So that
+// one loses it for a moment.
+void RemindOfKeyboard([[maybe_unused]] const QWidget& window) {
+#if QT_CONFIG(xcb)
+    xcb_connection_t* const server = GetServer();
+    if (!server)
+        return;
+    const auto id = xcb_window_t(window.winId());
+    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> now(
+        xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr), &std::free);
+    if (!now || now->focus != id)
+        return;
+    xcb_set_input_focus(server, XCB_INPUT_FOCUS_NONE, XCB_INPUT_FOCUS_NONE, XCB_CURRENT_TIME);
+    xcb_set_input_focus(server, XCB_INPUT_FOCUS_PARENT, id, XCB_CURRENT_TIME);
+    xcb_flush(server);
 #endif
 }
 
@@ -62,6 +89,8 @@ public:
         const bool wasInFront = !m_used.empty() && m_used.back() == window;
         if (event->type() == QEvent::WindowActivate) {
             PutInFront(window);
+            if (const QWidget* const heir = window->isVisible() ? nullptr : FindHeir(window))
+                RemindOfKeyboard(*heir);
             return false;
         }
         Forget(window);
@@ -95,6 +124,7 @@ public:
             return; // the next key can hit nothing
         if (isUnasked)
             m_sinceUnasked.start();
+        RemindOfKeyboard(*heir);
         GiveKeyboard(*heir);
     }
 

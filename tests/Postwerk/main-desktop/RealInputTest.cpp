@@ -9,6 +9,8 @@
 #include "tests/viewkit-desktop/Desktop.h"
 #include "tests/viewkit/Helpers.h"
 
+#include <thread>
+
 using namespace Varnu;
 using namespace ZQ::Testing;
 
@@ -187,7 +189,16 @@ TEST_F(RealInput, ARefusedPasswordIsTypedAgainIntoItsField) {
 TEST_F(RealInput, TheKeyboardComesBackFromACheckThatHasHardlyBegun) {
     SignIn();
     Control("email_list")->SetFocus();
-    for (int i = 0; i < 5; ++i) {
+    // As on a busy machine, it gets round to the check's window at any moment.
+    const std::jthread busyManager([](const std::stop_token& isOver) {
+        for (int i = 0; !isOver.stop_requested(); ++i) {
+            s_desktop.HoldManager(true);
+            std::this_thread::sleep_for(std::chrono::milliseconds(i * 67 % 400));
+            s_desktop.HoldManager(false);
+            std::this_thread::sleep_for(std::chrono::milliseconds(i * 7 % 30));
+        }
+    });
+    for (int i = 0; i < 10; ++i) {
         std::optional<int> result;
         Hand({"key", "Shift_L"}); // or the window manager would leave the keyboard where it is
         UI::PopupCheckAddressForm(form, "127.0.0.1:1", [&](int found) { result = found; });

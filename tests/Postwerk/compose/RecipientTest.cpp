@@ -663,7 +663,9 @@ TEST_F(RecipientTest, NoStrangerGoesByTheFirstNameOfAFriend) {
 TEST_F(RecipientTest, NoStrangerGoesByPartOfAFriendsName) {
     const int sent = account.AddFolder("Sent", 2);
     for (const auto& [address, name] :
-         {std::pair("wang@friend.example", "\u738b\u5efa\u56fd"), {"sam@friend.example", "Sam Okafor"}}) {
+         {std::pair("wang@friend.example", "\u738b\u5efa\u56fd\uff08\u8d22\u52a1\u90e8\uff09"),
+          {"yamada@friend.example", "\u5c71\u7530 \u592a\u90ce"},
+          {"sam@friend.example", "Sam Okafor"}}) {
         account.AddMail({.folderId = inbox, .from = address});
         account.Write([&](auto& store) {
             auto sender = store.GetOrCreatePureEMailAddress(address);
@@ -672,6 +674,7 @@ TEST_F(RecipientTest, NoStrangerGoesByPartOfAFriendsName) {
         });
     }
     Write(sent, "wang@friend.example");
+    Write(sent, "yamada@friend.example");
     Write(sent, "sam@friend.example", "<asks@friend.example>");
     Compose window(account.Context());
     window.TypeInto("to", L"\u738b\u5efa\u56fd <wang@friend.example>;\u738b\u5efa\u56fd\u7ecf\u7406 "
@@ -681,6 +684,13 @@ TEST_F(RecipientTest, NoStrangerGoesByPartOfAFriendsName) {
     EXPECT_THAT(window.Tokens("to"),
                 ElementsAre(L"\u738b\u5efa\u56fd", L"a@evil.example", L"b@evil.example",
                             L"\u738b\u5c0f\u660e", L"Sam Okafor", L"d@evil.example", L"Ann Okafor"));
+    window.TypeInto("cc", L"\u738b\u5efa\u56fd \u5de5\u4f5c <e@evil.example>;\u5c71\u7530\u592a\u90ce "
+                          L"<f@evil.example>;\u674e\u660e\uff08\u8d22\u52a1\u90e8\uff09 <li@x.example>;"
+                          L"\u5c71\u7530 \u82b1\u5b50 <hanako@x.example>;");
+    EXPECT_THAT(window.Tokens("cc"),
+                ElementsAre(L"e@evil.example", L"f@evil.example",
+                            L"\u674e\u660e\uff08\u8d22\u52a1\u90e8\uff09", L"\u5c71\u7530 \u82b1\u5b50"))
+        << "many share a family name or a department";
 }
 
 TEST_F(RecipientTest, AnOwnForwardOrDraftIsNotWhatIsAnswered) {

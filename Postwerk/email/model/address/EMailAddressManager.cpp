@@ -20,8 +20,8 @@ namespace {
 // Of "Dr. Ann B. Lee (work)" and "Ann Lee | Paper Ltd" only "ann" and "lee".
 std::set<std::string> NameWords(const std::string& name) {
     constexpr std::string_view kTitles[] = {"mr", "mrs", "ms", "dr", "prof", "herr", "frau"};
-    const auto words =
-        WordsOf(LookOfName(name.substr(0, std::min(name.find_first_of("([|/"), name.find(" - ")))));
+    const auto words = WordsOf(LookOfName(
+        name.substr(0, std::min({name.find_first_of("([|/"), name.find(" - "), name.find("\uff08")}))));
     std::set<std::string> own(words.begin(), words.end());
     std::erase_if(own, [&](const std::string& word) {
         return word.size() < 2 || std::ranges::find(kTitles, word) != std::end(kTitles);
@@ -84,9 +84,11 @@ const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWrit
         m_writings = database->GetWritings(kMostMails);
         m_friendsByWord.clear();
         for (const auto& [id, writing] : m_writings)
-            if (const address_t known = GetEMailAddressById(id))
-                for (const std::string& word : NameWords(known->GetDisplayName()))
-                    m_friendsByWord.emplace(word, id);
+            if (const address_t known = GetEMailAddressById(id)) {
+                const auto words = NameWords(known->GetDisplayName());
+                for (const std::string& word : words)
+                    m_friendsByWord.emplace(word, friend_t{id, words.size() == 1});
+            }
     }
     return m_writings;
 }
@@ -99,13 +101,19 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
     const auto all = WordsOf(LookOfName(name));
     std::map<int, int> shared;
     for (const std::string& word : std::set(all.begin(), all.end())) {
+        const bool isAlone = own.size() == 1 && own.contains(word);
+        // A word that is the whole name of either is enough. Many share a family name.
+        const auto share = [&](const auto& other) {
+            const bool isWhole = isAlone || (other.second.hasOneWord && IsEastAsian(word));
+            shared[other.second.id] += isWhole ? 2 : 1;
+        };
         const auto [begin, end] = m_friendsByWord.equal_range(word);
-        for (auto found = begin; found != end; ++found)
-            shared[found->second] += own.size() == 1 && own.contains(word) ? 2 : 1;
+        std::for_each(begin, end, share);
         if (IsEastAsian(word))
             for (auto other = m_friendsByWord.lower_bound("\xE3"); other != m_friendsByWord.end(); ++other)
-                if (ContainsName(word, other->first) || ContainsName(other->first, word))
-                    shared[other->second] = 2;
+                if (other->first != word &&
+                    (ContainsName(word, other->first) || ContainsName(other->first, word)))
+                    share(*other);
     }
     return std::ranges::any_of(shared, [&](const auto& one) {
         return one.second > 1 && !(known && known->GetRecordId() == one.first);

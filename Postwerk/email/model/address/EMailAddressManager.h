@@ -81,8 +81,12 @@ private:
     std::unordered_map<int, address_t> m_byId;                     // without those that are not stored yet
     std::unordered_map<std::string, std::set<address_t>> m_byName; // in lower case; also former names
     std::unordered_map<int, writing_t> m_writings;
-    std::multimap<std::string, int> m_friendsByWord; // of their names; by record id
-    int m_writtenAsOf = -1;                          // the newest mail then
+    struct friend_t {
+        int id; // of the record
+        bool hasOneWord;
+    };
+    std::multimap<std::string, friend_t> m_friendsByWord; // of their names
+    int m_writtenAsOf = -1;                               // the newest mail then
 };
 
 } // namespace Varnu::PluginNS

@@ -99,15 +99,15 @@ CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChang
     meeting.SetContext(m_calendar.GetContext());
     meeting.meetingid = m_id;
     meeting.meetingmethod = word.GetMethod();
-    meeting.subject = event.GetTopic();
-    meeting.address = event.GetAddress();
+    meeting.subject = word.Shorten(event.GetTopic());
+    meeting.address = word.Shorten(event.GetAddress());
     meeting.starttime = TimeHelper::PTimeToCTime(event.GetStartTime());
     meeting.endtime = TimeHelper::PTimeToCTime(event.GetEndTime());
     meeting.organizer = FindOrganizer(word);
     meeting.createtime = word.IsOfDates() ? kDatesOnly : word.GetTime();
     if (!word.IsOfDates() && !event.GetSequence().empty())
         meeting.sequence = ICNS::ParseNumber(event.GetSequence());
-    meeting.summary = StringFormatUtils::FormatCalendarPlainText(event.GetDescription());
+    meeting.summary = word.Shorten(StringFormatUtils::FormatCalendarPlainText(event.GetDescription()));
     meeting.emailrecordid = m_source.mailId;
     meeting.inviter = m_speakers.GetSender();
     meeting.fromothers = m_source.liesWithOthers(m_source.mailId);

@@ -110,6 +110,16 @@ void CMeetingWord::PlaceDates(const std::function<std::optional<int>(int midnigh
     }
 }
 
+std::string CMeetingWord::Shorten(const std::string& text) const {
+    constexpr std::size_t kLongest = 30'000;
+    std::size_t end = kLongest;
+    if (m_isOwn || text.size() <= end)
+        return text;
+    while ((text[end] & 0xC0) == 0x80) // within a letter
+        --end;
+    return text.substr(0, end) + "\u2026";
+}
+
 bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {
     if (IsAnswer())
         return m_isOwn && AnswerDates(dates);
@@ -120,16 +130,25 @@ bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {
     };
     for (const auto& exception : m_event->GetExceptions())
         tell(exception, {0, m_time});
+    std::size_t room = 200'000; // for the texts of all of them
     for (const auto& event : ListDates()) {
         // Most programs repeat there what they say of all.
         const bool hasNotes = IsOfDates() || event->GetDescription() != m_event->GetDescription();
-        if (IsCancelled(*event))
+        if (IsCancelled(*event)) {
             tell(event->GetOccurrence(), {0, m_time});
-        else
-            tell(event->GetOccurrence(),
-                 {TimeHelper::PTimeToCTime(event->GetStartTime()), m_time, LengthOf(*event),
-                  event->GetTopic(), event->GetAddress(),
-                  hasNotes ? StringFormatUtils::FormatCalendarPlainText(event->GetDescription()) : ""});
+            continue;
+        }
+        CChangedOccurrences::change_t change{TimeHelper::PTimeToCTime(event->GetStartTime()), m_time,
+                                             LengthOf(*event), event->GetTopic(), event->GetAddress()};
+        if (hasNotes)
+            change.notes = StringFormatUtils::FormatCalendarPlainText(event->GetDescription());
+        for (std::string* const text : {&change.subject, &change.place, &change.notes}) {
+            *text = Shorten(*text);
+            if (text->size() > room && !m_isOwn)
+                text->clear(); // that of the series is shown
+            room -= std::min(room, text->size());
+        }
+        tell(event->GetOccurrence(), change);
     }
     return isNews;
 }

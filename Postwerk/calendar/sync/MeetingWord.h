@@ -38,6 +38,9 @@ public:
     std::string GetOrganizer() const;                      // as the text names them; may be empty
     std::string GetRule() const;                           // as written
     std::set<std::string> ListAttendees() const;           // their addresses
+    // The beginning of an endless text, unless the person has written it. Each reminder and each look at the
+    // calendar reads those of all meetings.
+    std::string Shorten(const std::string& text) const;
     // Another program of the person's cancels a meeting for those alone whom the person takes off it.
     bool MayGoOnForOthers() const;
 

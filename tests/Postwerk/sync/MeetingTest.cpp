@@ -219,6 +219,24 @@ TEST_F(Meetings, OnlyThePersonAcceptsForThePerson) {
     EXPECT_THAT(Attendees(), Each("me@example.org|NEEDS-ACTION|0"));
 }
 
+// Each reminder and each look at the calendar reads them all.
+TEST_F(Meetings, KeepNoEndlessTexts) {
+    const std::string text = "DESCRIPTION:" + std::string(100'000, 'a') + "\xc3\xb6\n";
+    std::string dates;
+    for (int day = 10; day < 28; ++day)
+        dates += "END:VEVENT\nBEGIN:VEVENT\nUID:m\nORGANIZER:mailto:Ann@example.org\nRECURRENCE-ID:199707" +
+                 std::to_string(day) + "T200000Z\nDTSTART:199707" + std::to_string(day) + "T210000Z\n" +
+                 std::to_string(day).insert(0, "SUMMARY:") + "\n" + text;
+    Receive(1, Calendar("REQUEST",
+                        kTimes + "RRULE:FREQ=DAILY;COUNT=40\n" + kMe + "DESCRIPTION:Bring a pen\n" + dates));
+    Receive(2, Calendar("REQUEST", kTimes + kMe + text, "other"));
+    EXPECT_THAT(Query("select length(summary) < 40000 and length(occurrences) < 500000 and "
+                      "length(occurrences) > 10000 from emailMeetingBean_t where meetingid = 'm'"),
+                ElementsAre("1"));
+    EXPECT_THAT(Query("select length(summary) from emailMeetingBean_t where meetingid = 'other'"),
+                ElementsAre("30001"));
+}
+
 // Some organizers repeat the answers. A new device reads the newest mail first, and perhaps folder by folder.
 TEST_F(Meetings, AreTheSameOnEachDevice) {
     struct mail_t {

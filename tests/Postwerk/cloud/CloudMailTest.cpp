@@ -40,6 +40,14 @@ protected:
         return types;
     }
 
+    static std::string HtmlOf(const std::string& mail) {
+        const json11::Json parsed = ReadWithPython(mail);
+        for (const auto& part : parsed["parts"].array_items())
+            if (part["type"].string_value() == "text/html")
+                return boost::algorithm::unhex(part["hex"].string_value());
+        return {};
+    }
+
     // Its upload goes on without a window when the store's fault ends.
     void AttachFileThatStallsOnItsWay(const Compose& window) const {
         MakeRandomFile("large.bin", kLimit + 1, 6);
@@ -69,13 +77,9 @@ TEST_F(CloudMailTest, ALargeFileTravelsAsALinkThatFetchesIt) {
 
     const std::string received = WaitForMail(me);
     EXPECT_LT(received.size(), 20'000u);
-    const json11::Json parsed = ReadWithPython(received);
-    std::map<std::string, std::string> texts;
-    for (const auto& part : parsed["parts"].array_items())
-        texts[part["type"].string_value()] = boost::algorithm::unhex(part["hex"].string_value());
+    const std::string html = HtmlOf(received);
     std::smatch link;
-    ASSERT_TRUE(
-        std::regex_search(texts["text/html"], link, std::regex("<a href=\"([^\"]+)\">Große Datei.bin<")));
+    ASSERT_TRUE(std::regex_search(html, link, std::regex("<a href=\"([^\"]+)\">Große Datei.bin<")));
     EXPECT_TRUE(Fetch(link[1]) == content);
 
     email_part_list_t parts;
@@ -158,6 +162,21 @@ TEST_F(CloudMailTest, AFileThatIsTakenOutOnItsWayStaysOut) {
     ASSERT_TRUE(WaitFor([&] { return store.Count("complete") == 1; }));
     WaitFor([] { return false; }, 1'000); // it would come in that time
     EXPECT_THAT(SavedFileTypes(window), IsEmpty());
+}
+
+TEST_F(CloudMailTest, ALinkThatComesWhileTheTextIsFetchedForSendingGoesAlong) {
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"ann@example.org");
+    AttachFileThatStallsOnItsWay(window);
+    EMailNS::DraftAttachmentBean file;
+    file.cid = "cloud_1";
+    file.filename = "large.bin";
+    file.bAttachment = 1;
+    file.fileType = draft_file_cloud;
+    IEMailCloudFormat::Save({"1", file.filename, "5", "http://localhost/large.bin", ""}, file.content);
+    window->SendEMail();
+    window->OnAddCloudFileList({CDraftAttachmentInfo::CreateNew(file)});
+    EXPECT_THAT(HtmlOf(WaitForMail(me)), HasSubstr(R"(<a href="http://localhost/large.bin">)"));
 }
 
 TEST_F(CloudMailTest, ADraftWhoseWindowIsClosedMeanwhileGetsItsLink) {

@@ -149,15 +149,19 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
 }
 
 void CEMailEditorForm::SendEMail() {
-    if (!__IsAppointment())
-        __FetchAlone([this](const content_ptr& content) { __Send(content); });
+    if (__IsAppointment())
+        return;
+    const auto getLinks = [this] { return CEMailCloudFilePanel::ToJsJson(m_attachments.GetFiles()); };
+    __FetchAlone([this, getLinks, links = getLinks()](const content_ptr& content) {
+        // The page has the quotation by now, or the upload of a file has ended.
+        if (content && (m_quotation.HasCome(content->source) || getLinks() != links))
+            UILoop::Post(BindWeak(weak_from_this(), &CEMailEditorForm::SendEMail));
+        else
+            __Send(content);
+    });
 }
 
 void CEMailEditorForm::__Send(const content_ptr& content) {
-    if (content && m_quotation.HasCome(content->source)) { // the page has it by now
-        UILoop::Post(BindWeak(weak_from_this(), &CEMailEditorForm::SendEMail));
-        return;
-    }
     if (!__PrepareMail(content))
         return;
     m_changes.SaveForSending(__GetType());

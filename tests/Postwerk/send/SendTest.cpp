@@ -31,6 +31,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <future>
 #include <thread>
 
 using namespace Varnu;
@@ -38,6 +39,7 @@ using namespace Varnu::PluginNS;
 using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::Not;
 using ZQ::Testing::WaitFor;
 
@@ -626,6 +628,18 @@ TEST_F(SendTest, WhatARemovedAccountHasLeftWaitsForThePersonWhenItIsAddedAgain) 
     EXPECT_EQ(again->AppRes()->EMailDraftManager()->GetExists(draft->GetEMailId())->GetState(),
               send_state_failed);
     again->Stop();
+}
+
+TEST_F(SendTest, AMailWhoseAccountIsRemovedMeanwhileIsNotSaidToGoLater) {
+    std::promise<void> answer;
+    SignInThrough([answered = answer.get_future().share()](std::string&) { answered.wait(); });
+    const auto draft = Write({"bob@example.org"}, "Too late");
+    Start(draft);
+    const auto loop = Services().EMailSendLoop();
+    G::ContextManager()->Delete(account->GetContext());
+    EXPECT_TRUE(WaitFor([&] { return !loop->IsSending(draft->GetEMailId()); }));
+    EXPECT_THAT(errors, IsEmpty());
+    answer.set_value();
 }
 
 // The data folder may come from a backup in which the mail still waited.

@@ -131,9 +131,11 @@ std::wstring DescribeFailure(IEMailErrorInfoWrapper& error) {
 }
 
 void ShowUnsent(CEMailDraftItemInfo& draft, const std::wstring& details, bool isUnsure) {
+    const auto context = draft.GetContext();
+    if (!G::ContextManager()->GetContext(context->GetContextId())) // removed, and the mail with it
+        return;
     CAppActions::Table().showSendError(
-        draft.GetContext(), TellUnsent(draft, isUnsure) + L"\n" + details + NameAccount(*draft.GetContext()),
-        draft.GetEMailId());
+        context, TellUnsent(draft, isUnsure) + L"\n" + details + NameAccount(*context), draft.GetEMailId());
 }
 
 void AskForPasswordIfRefused(const boost::shared_ptr<CEMailContext>& context, IEMailErrorInfoWrapper& error) {

@@ -693,6 +693,31 @@ TEST_F(MeetingTest, AnAppointmentThatIsEditedOnAJourneyStaysAtItsTime) {
     EXPECT_EQ(MeetingTexts::DateAndClock(days[0].meeting->GetStartTime()), L"2030-07-01 05:00");
 }
 
+TEST_F(MeetingTest, ADraftThatIsSentOnAJourneyInvitesToTheTimeAtWhichItWasWritten) {
+    const rule_record_t daily{{"every_fewdays", true}, {"day_interval", "1"}, {"forever", true}};
+    const struct {
+        const char *away, *date, *start, *end;
+        rule_record_t rule;
+        const char *shown, *sent;
+    } cases[] = {
+        {"America/New_York", "2030-07-01", "14:00", "15:30", {}, "07-01 08:00-09:30", "0701T120000Z"},
+        {"America/New_York", "2030-07-02", "01:00", "07:30", {}, "07-01 19:00-01:30", "0701T230000Z"},
+        {"Asia/Tokyo", "2030-07-01", "16:00", "17:30", {}, "07-01 23:00-00:30", "0701T140000Z"},
+        {"Asia/Tokyo", "2030-07-01", "14:00", "15:30", daily, "07-01 21:00-22:30", "0701T120000Z"},
+    };
+    for (const auto& [away, date, start, end, rule, shown, sent] : cases) {
+        SCOPED_TRACE(std::string(away) + " " + start);
+        Live("Europe/Berlin", "2030-06-28", 0);
+        const auto part = Part(Meeting(date, start, end, rule));
+        Live(away, "2030-06-29", 0);
+        calendar_context_t there;
+        ASSERT_TRUE(Format::Load(there, part->GetFullPath()));
+        EXPECT_EQ(there.startdate.substr(5) + " " + there.starttime + "-" + there.endtime, shown);
+        Check(part);
+        EXPECT_THAT(part->GetContent(), HasSubstr(std::string("DTSTART:2030") + sent));
+    }
+}
+
 // Its guests at home would find it at another hour when one of the clocks changes.
 TEST_F(MeetingTest, ASeriesWhosePlaceIsEditedOnAJourneyStaysAtItsTimes) {
     int number = 0;

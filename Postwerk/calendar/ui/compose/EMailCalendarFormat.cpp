@@ -45,6 +45,28 @@ struct moment_t {
     int day, seconds;
 };
 
+void SetTimes(calendar_context_t& meeting, int start, int end) {
+    meeting.startdate = Utf8(LocalDays::Text(LocalDays::Of(start)));
+    meeting.starttime = Utf8(Clock(start));
+    meeting.enddate = Utf8(LocalDays::Text(LocalDays::Of(end)));
+    meeting.endtime = Utf8(Clock(end));
+}
+
+// The record may have been written elsewhere. A series that would begin on another day here stays as it is:
+// its rule names the days of the clock that it was written by.
+void FollowJourney(calendar_context_t& meeting, int start) {
+    const auto from = moment_t::Parse(meeting.startdate, meeting.starttime);
+    const auto to = moment_t::Parse(meeting.enddate, meeting.endtime);
+    if (start <= 0 || meeting.fullDay || !from || !to || from->Utc() == start ||
+        (meeting.bHasRule && LocalDays::Of(start) != from->day))
+        return;
+    SetTimes(meeting, start, LocalDays::ClampTime(std::int64_t(start) + to->Shown() - from->Shown()));
+    if (meeting.bHasRule) {
+        meeting.rule["st_time"] = meeting.starttime;
+        meeting.rule["end_time"] = meeting.endtime;
+    }
+}
+
 const char* MethodOf(int kind) {
     switch (kind) {
     case draft_file_invitation:
@@ -225,10 +247,12 @@ bool IEMailCalendarFormat::Load(calendar_context_t& meeting, const std::string& 
                .fullDay = record["fullDay"].bool_value(),
                .bHasRule = record["bHasRule"].bool_value(),
                .rule = record["rule"].object_items()};
+    FollowJourney(meeting, record["startsAt"].int_value());
     return true;
 }
 
 std::string IEMailCalendarFormat::Save(const calendar_context_t& meeting) {
+    const auto start = moment_t::Parse(meeting.startdate, meeting.starttime);
     return Json(Json::object{{"startdate", meeting.startdate},
                              {"starttime", meeting.starttime},
                              {"enddate", meeting.enddate},
@@ -237,7 +261,8 @@ std::string IEMailCalendarFormat::Save(const calendar_context_t& meeting) {
                              {"alertIndex", meeting.alertIndex},
                              {"fullDay", meeting.fullDay},
                              {"bHasRule", meeting.bHasRule},
-                             {"rule", meeting.rule}})
+                             {"rule", meeting.rule},
+                             {"startsAt", start ? start->Utc() : 0}})
         .dump();
 }
 

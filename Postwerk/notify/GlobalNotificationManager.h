@@ -58,6 +58,7 @@ public:
     NOTIFY_ITEM(onContactInfoUpdated, void(int, int));
     NOTIFY_ITEM(onVIPContactGroupTypeChanged, void());
     NOTIFY_ITEM(onThemeChanged, void());
+    NOTIFY_ITEM(onZoneChanged, void()); // the computer shows the time of another place, or of summer
     NOTIFY_ITEM(onCaptionChanged, void(std::wstring caption));
     CLoginEventSection loginEventSection;
 };

@@ -1062,6 +1062,25 @@ TEST_F(ConversationPage, AClashOfMeetingsEndsWithTheOtherOne) {
     EXPECT_TRUE(pane.page.Becomes("!!$('.meeting') && !$('.conflict')"));
 }
 
+TEST_F(ConversationPage, TellsTheTimesOfWhereOneHasTravelled) {
+    const std::string home = getenv("TZ") ? getenv("TZ") : "";
+    const std::string time = "$('.meeting .facts').innerText.match(/\\d\\d:\\d\\d/)[0]";
+    const int mail = Add("text");
+    AddPart(mail, "invite.ics", "x");
+    AddMeeting("meeting-1");
+    setenv("TZ", "CET-1", 1);
+    tzset();
+    const Pane pane(account.Context());
+    pane.ShowMail(mail, inbox);
+    EXPECT_TRUE(pane.page.Becomes(time, "11:00"));
+    setenv("TZ", "EST5", 1);
+    tzset();
+    G::GlobalNotificationManager()->onZoneChanged.Fire();
+    EXPECT_TRUE(pane.page.Becomes(time, "05:00"));
+    home.empty() ? unsetenv("TZ") : setenv("TZ", home.c_str(), 1);
+    tzset();
+}
+
 TEST_F(ConversationPage, AsksNoAnswerToAnAppointmentFromItsOwner) {
     account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
         "BEGIN:VCALENDAR\nBEGIN:VEVENT\nUID:alone\nDTSTART:20370317T100000Z\nEND:VEVENT\nEND:VCALENDAR", {});

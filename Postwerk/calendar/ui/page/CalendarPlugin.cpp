@@ -48,6 +48,7 @@ private:
             m_zone = std::move(zone);
             G::CalendarUINotificationManager()->onMonthChanged.Fire();
             G::CalendarUINotificationManager()->onBackToToday.Fire();
+            G::GlobalNotificationManager()->onZoneChanged.Fire();
         }
         m_dayWatch.SetDelay(kInterval);
         m_dayWatch.Restart([this] { __FollowDay(); });

@@ -17,6 +17,7 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/viewkit/Window.h"
 
 namespace Varnu::UI {
@@ -48,6 +49,10 @@ CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context
             if (mail->HasCalendar())
                 invitations.insert(mail->GetRecordId());
         NotifyEmailChange(invitations);
+    }));
+    // The times of the mails, and of their meetings, are those of where the person is.
+    m_connections.push_back(G::GlobalNotificationManager()->onZoneChanged.Add([this] {
+        NotifyEmailChange({m_shown.begin(), m_shown.end()});
     }));
     m_connections.push_back(hub->onEMailLinkerDbChange.Add([this](const auto& change) {
         const auto links = boost::dynamic_pointer_cast<DbChangeInfoAndEMailSetInfo_t>(change);

@@ -60,7 +60,7 @@ std::string WriteToken(const CssToken& token, std::string_view within) {
 // The reading pane gives links and pictures these, and others than the quote of an answer has. So a rule that
 // asks for them would have others read other words there.
 bool IsOnlyShown(const std::string& attribute) {
-    return IsOneOf(attribute, {"src", "target", "title"});
+    return IsOneOf(attribute, {"background", "decoding", "src", "target", "title"});
 }
 
 // None of what changes by what the person does, such as pointing at the mail or writing where it is quoted:
@@ -123,9 +123,10 @@ std::string ScopeSelector(CssTokens tokens, std::string_view scopeClass) {
     while (const std::size_t root = RootName(tokens)) {
         const CssTokens tests = TakeCompound(tokens).subspan(root);
         // Anything else would become part of our class name.
-        if (!tests.empty() && !tests.front().IsAnyOf(".:[") && tests.front().kind != CssToken::Hash)
+        if (!tests.empty() && !tests.front().IsAnyOf(".[") && tests.front().kind != CssToken::Hash)
             return {};
-        if (!Write(tests, selector))
+        // Where it is quoted, the mail stands in another place, such as behind a note.
+        if (FindSign(tests, ":") < tests.size() || !Write(tests, selector))
             return {};
         if (!tokens.empty() && tokens.front().Is('>') && RootName(TrimBlanks(tokens.subspan(1))))
             tokens = TrimBlanks(tokens.subspan(1));

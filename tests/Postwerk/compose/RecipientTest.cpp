@@ -50,6 +50,13 @@ protected:
         window->GetRecipientRows().Store(*draft);
         return Reached(*draft->GetTo());
     }
+    // Whom half a name and Return mean.
+    texts_t Completed(const std::wstring& text) {
+        Compose window(account.Context());
+        window.TypeInto("to", text);
+        PressKey(ZQ::Types::KeyReturn);
+        return Entered(window);
+    }
 
     // A mail in the person's name. It gives the mail's id.
     int Write(int folderId, const std::string& address, const std::string& answered = "",
@@ -373,22 +380,13 @@ TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
     Write(sent, "ann@former.example");
     for (const std::string address : {"ann@new.example", "andy@example.org"}) { // who is in no book
         Write(sent, address);
-        Compose window(account.Context());
-        window.TypeInto("to", L"an");
-        PressKey(ZQ::Types::KeyReturn);
-        EXPECT_THAT(Entered(window), ElementsAre(address));
+        EXPECT_THAT(Completed(L"an"), ElementsAre(address));
     }
 }
 
 TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
     const int sent = account.AddFolder("Sent", 2);
     const Book book(account.Context());
-    const auto expect = [&](const std::wstring& name, const std::string& address) {
-        Compose window(account.Context());
-        window.TypeInto("to", name);
-        PressKey(ZQ::Types::KeyReturn);
-        EXPECT_THAT(Entered(window), ElementsAre(address));
-    };
     const auto expectTokens = [&](const std::wstring& first, const std::wstring& second) {
         Compose window(account.Context());
         window.TypeInto("to", L"Ann <ann@example.org>;Ann <other@git.example>;");
@@ -405,17 +403,17 @@ TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
     Write(sent, "ann@example.org");
     expectTokens(L"Ann", L"other@git.example");
     Write(sent, "other@git.example", "asked@git.example");
-    expect(L"ann", "ann@example.org");
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@example.org"));
     expectTokens(L"ann@example.org", L"other@git.example"); // she may have moved there
     Write(sent, "other@git.example");                       // of the person's own accord
-    expect(L"ann", "other@git.example");
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("other@git.example"));
 
     const auto bob = book.Add("Bob", {"bob@old.example"});
     Write(sent, "bob@old.example");
     book.persons->AsyncAddAddressToPerson(bob->GetPersonId(), "bob@new.example", {});
     book.persons->RemoveAddressFromPerson(bob->GetPersonId(), "bob@old.example");
     book.Settle();
-    expect(L"bob", "bob@new.example");
+    EXPECT_THAT(Completed(L"bob"), ElementsAre("bob@new.example"));
 }
 
 TEST_F(RecipientTest, CompletionStillMeansTheContactWhoseOnlyAddressWasReplaced) {
@@ -427,15 +425,9 @@ TEST_F(RecipientTest, CompletionStillMeansTheContactWhoseOnlyAddressWasReplaced)
     book.persons->AsyncAddAddressToPerson(ann->GetPersonId(), "new@firm.example", {});
     book.persons->RemoveAddressFromPerson(ann->GetPersonId(), "ann@old.example");
     book.Settle();
-    const auto expect = [&](const std::string& address) {
-        Compose window(account.Context());
-        window.TypeInto("to", L"an");
-        PressKey(ZQ::Types::KeyReturn);
-        EXPECT_THAT(Entered(window), ElementsAre(address));
-    };
-    expect("new@firm.example");
+    EXPECT_THAT(Completed(L"an"), ElementsAre("new@firm.example"));
     Write(sent, "anna@example.org");
-    expect("anna@example.org");
+    EXPECT_THAT(Completed(L"an"), ElementsAre("anna@example.org"));
 }
 
 // Whoever makes a card can write any name beside a friend's address.
@@ -485,17 +477,11 @@ TEST_F(RecipientTest, AGroupComesBeforeAPersonOnlyWhenItGotMailItself) {
     const Book book(account.Context());
     book.data->CreateLabel("Parents", {"mum@example.org", "dad@example.org"});
     book.Settle();
-    const auto expect = [&](const std::wstring& name) {
-        Compose window(account.Context());
-        window.TypeInto("to", L"pa");
-        PressKey(ZQ::Types::KeyReturn);
-        EXPECT_THAT(window.Tokens("to"), ElementsAre(name));
-    };
     for (const std::string address : {"paul@example.org", "mum@example.org", "dad@example.org"})
         Write(sent, address);
-    expect(L"paul");
+    EXPECT_THAT(Completed(L"pa"), ElementsAre("paul@example.org"));
     AddRecipient(Write(sent, "mum@example.org"), "dad@example.org");
-    expect(L"Parents");
+    EXPECT_THAT(Completed(L"pa"), UnorderedElementsAre("mum@example.org", "dad@example.org"));
 }
 
 TEST_F(RecipientTest, CompletionFollowsTheDefaultAddressThatThePersonHasChosenSinceTheLastMail) {
@@ -512,15 +498,9 @@ TEST_F(RecipientTest, CompletionFollowsTheDefaultAddressThatThePersonHasChosenSi
     Click(Opened("btn_save"));
     ASSERT_TRUE(Closed("email_address_input0"));
     book.Settle();
-    const auto expect = [&](const std::string& address) {
-        Compose window(account.Context());
-        window.TypeInto("to", L"ann");
-        PressKey(ZQ::Types::KeyReturn);
-        EXPECT_THAT(Entered(window), ElementsAre(address));
-    };
-    expect("ann@home.example");
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@home.example"));
     Write(sent, "ann@work.example", "", Varnu::TimeHelper::Now() + 10); // picked by hand
-    expect("ann@work.example");
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@work.example"));
 }
 
 // As the card in Contacts does.

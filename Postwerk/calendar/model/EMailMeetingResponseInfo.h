@@ -21,6 +21,13 @@ public:
         constexpr const char* texts[] = {MEETING_ACCEPTED, MEETING_TENTATIVE, MEETING_DECLINED};
         return type >= 0 && type < std::ssize(texts) ? texts[type] : "";
     }
+    // "X-ACCEPTED" counts as it is shown, so that nobody gets past by it.
+    static ical_response_type_t TypeOf(const std::string& answer) {
+        for (const auto type : {ical_response_accepted, ical_response_tentative, ical_response_declined})
+            if (AsciiText::ContainsNoCase(answer, TextOf(type)))
+                return type;
+        return ical_response_needs_action;
+    }
 
     const std::string& GetEMail() const { return m_row->email; }
     const std::string& GetMeetingId() const { return m_row->meetingid; }
@@ -29,12 +36,7 @@ public:
     int GetSyncFlag() const { return m_row->syncflag; }
     int GetLastestEmailId() const { return m_row->emailrecordid; }
 
-    ical_response_type_t GetResponseType() const {
-        for (const auto type : {ical_response_accepted, ical_response_tentative, ical_response_declined})
-            if (AsciiText::ContainsNoCase(m_row->response, TextOf(type)))
-                return type;
-        return ical_response_needs_action;
-    }
+    ical_response_type_t GetResponseType() const { return TypeOf(m_row->response); }
     // Given by the person here, and not known to have failed.
     bool IsSent(ical_response_type_t type) const {
         return GetResponseType() == type && m_row->syncflag == EMailNS::response_sync_recorded;

@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
 #include "Postwerk/calendar/store/SeriesChanges.h"
 
 #include <array>
@@ -111,8 +112,8 @@ void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::st
 }
 
 bool IsYes(const std::string& answer) {
-    // As it is shown, so that nobody gets past by "X-ACCEPTED".
-    return answer.find("ACCEPTED") != answer.npos || answer.find("TENTATIVE") != answer.npos;
+    const auto type = CEMailMeetingResponseInfo::TypeOf(answer);
+    return type == ical_response_accepted || type == ical_response_tentative;
 }
 
 void FollowAnswer(meeting_ptr_t& meeting, const std::string& answer) {

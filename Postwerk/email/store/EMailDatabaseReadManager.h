@@ -139,7 +139,6 @@ public:
     std::unordered_map<int, writing_t> GetWritings(int mailLimit);
     // When the account last wrote one mail to all of them; 0 for never.
     unsigned int GetLastWrittenToAll(const id_set_t& addressIds);
-    int GetNewestMailId(); // 0 when there is none
     BeanListT<CEMailAddressLinkBean> GetAddressLinkList(const id_set_t& addressIds, int mailId);
     BeanListT<CEMailContactGroupBean> GetContactGroupList();
     BeanPointerT<CEMailContactGroupBean> GetContactGroup(int groupType);

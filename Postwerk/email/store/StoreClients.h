@@ -70,6 +70,7 @@ public:
     virtual void Reload() = 0;
     // As Reload, for these new rows only.
     virtual void LoadCreated(const std::unordered_set<int>& ids) = 0;
+    virtual void NoteNewMail() = 0;
 };
 
 // EmailContactGroupManager

@@ -86,6 +86,7 @@ struct Addresses : Service<IEMailAddressCache> {
     bool UpdateIfExists(ids_t ids) override { return !Hear("reload addresses", ids); }
     void Reload() override { Hear("load all addresses"); }
     void LoadCreated(ids_t ids) override { Hear("load addresses", ids); }
+    void NoteNewMail() override {}
 };
 struct Categories : Service<IEMailContactGroupCache> {
     using Service::Service;

@@ -65,6 +65,7 @@ address_t IEMailAddressManager::__Adopt(const BeanPointerT<CEMailPureAddressBean
 
 void IEMailAddressManager::__IndexName(const address_t& address) {
     m_byName[LookOfName(address->GetDisplayName())].insert(address);
+    m_hasWritings = false;
 }
 
 bool IEMailAddressManager::HasNamesake(const std::string& name,
@@ -79,17 +80,16 @@ bool IEMailAddressManager::HasNamesake(const std::string& name,
 
 const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWritings() {
     constexpr int kMostMails = 2'000; // the person waits for the answer
-    const auto database = CModelServices(*this).Database();
-    if (const int newest = database->GetNewestMailId(); std::exchange(m_writtenAsOf, newest) != newest) {
-        m_writings = database->GetWritings(kMostMails);
-        m_friendsByWord.clear();
-        for (const auto& [id, writing] : m_writings)
-            if (const address_t known = GetEMailAddressById(id)) {
-                const auto words = NameWords(known->GetDisplayName());
-                for (const std::string& word : words)
-                    m_friendsByWord.emplace(word, friend_t{id, words.size() == 1});
-            }
-    }
+    if (std::exchange(m_hasWritings, true))
+        return m_writings;
+    m_writings = CModelServices(*this).Database()->GetWritings(kMostMails);
+    m_friendsByWord.clear();
+    for (const auto& [id, writing] : m_writings)
+        if (const address_t known = GetEMailAddressById(id)) {
+            const auto words = NameWords(known->GetDisplayName());
+            for (const std::string& word : words)
+                m_friendsByWord.emplace(word, friend_t{id, words.size() == 1});
+        }
     return m_writings;
 }
 
@@ -249,8 +249,10 @@ bool IEMailAddressManager::UpdateIfExists(const id_set_t& recordIds) {
             continue;
         if (row->m_address != address->GetEMail())
             m_byAddress.erase(address->GetEMail());
+        const std::string name = address->GetDisplayName();
         address->Reload(row.GetBean());
-        __IndexName(address);
+        if (address->GetDisplayName() != name)
+            __IndexName(address);
     }
     return false;
 }

@@ -65,6 +65,7 @@ public:
     bool UpdateIfExists(const id_set_t& recordIds) override;
     void Reload() override;                               // adds the rows that are missing
     void LoadCreated(const id_set_t& recordIds) override; // the same, reading only these
+    void NoteNewMail() override { m_hasWritings = false; }
 
     // The program doesn't call what follows.
     email_address_list_t GetFromEMailList() const;          // those that have sent mail
@@ -80,13 +81,13 @@ private:
     std::unordered_map<std::string, address_t> m_byAddress;
     std::unordered_map<int, address_t> m_byId;                     // without those that are not stored yet
     std::unordered_map<std::string, std::set<address_t>> m_byName; // in lower case; also former names
-    std::unordered_map<int, writing_t> m_writings;
+    std::unordered_map<int, writing_t> m_writings;                 // as long as m_hasWritings
     struct friend_t {
         int id; // of the record
         bool hasOneWord;
     };
     std::multimap<std::string, friend_t> m_friendsByWord; // of their names
-    int m_writtenAsOf = -1;                               // the newest mail then
+    bool m_hasWritings = false;                           // asked for since there was news of mail or names
 };
 
 } // namespace Varnu::PluginNS

@@ -118,7 +118,11 @@ private:
                           {"nickName", person.GetTitle()},
                           {"shortName", ShortName(person.GetTitle())},
                           {"bContact", m_contacts.contains(person.GetEMail())}};
-        if (__HasNamesake(person))
+        // Most mails of a conversation name the same people.
+        const auto [known, isNew] = m_haveNamesakes.try_emplace({person.GetTitle(), person.GetEMail()});
+        if (isNew)
+            known->second = __HasNamesake(person);
+        if (known->second)
             json["showsAddress"] = true;
         return json;
     }
@@ -180,6 +184,7 @@ private:
 
     const context_t m_context;
     const std::set<std::string> m_contacts;
+    mutable std::map<std::pair<std::string, std::string>, bool> m_haveNamesakes; // by name and address
 };
 
 } // namespace

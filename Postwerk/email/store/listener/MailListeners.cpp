@@ -101,7 +101,10 @@ void CEMailContentListener::OnBeanPorcessing() {
     if (!senders.empty())
         RecountUnread(*store, senders);
 
-    _PostToUI([modified, deleted](CApplicationResource& services, CEMailUINotifyManager& notify) {
+    _PostToUI([modified, deleted, hasNew = !m_created.empty()](CApplicationResource& services,
+                                                               CEMailUINotifyManager& notify) {
+        if (const auto addresses = services.EMailAddressManager<IEMailAddressCache>(); addresses && hasNew)
+            addresses->NoteNewMail();
         id_set_t updated;
         if (const auto mails = services.EMailInfoManager<IEMailInfoCache>()) {
             mails->RemoveFromCache(deleted);

@@ -101,10 +101,6 @@ unsigned int IEMailDatabaseReadManager::GetLastWrittenToAll(const id_set_t& addr
         .at(0);
 }
 
-int IEMailDatabaseReadManager::GetNewestMailId() {
-    return Values<int>(m_database, "select ifnull(max(contentid), 0) value from emailContentBean_t").at(0);
-}
-
 BeanPointerT<Address> CEMailDatabaseManager::GetOrCreatePureEMailAddress(const std::string& address) {
     if (const auto found = FirstRow<Address>(m_database, "where m_address={address}", address);
         found.IsValid())

@@ -68,14 +68,10 @@ void IEMailAddressManager::__IndexName(const address_t& address) {
     m_hasWritings = false;
 }
 
-bool IEMailAddressManager::HasNamesake(const std::string& name,
-                                       const std::function<bool(CEMailAddress&)>& test) const {
-    const std::string wanted = LookOfName(name);
-    const auto found = m_byName.find(wanted);
-    return found != m_byName.end() && std::ranges::any_of(found->second, [&](const address_t& address) {
-               return LookOfName(address->GetDisplayName()) == wanted && IsExists(address->GetEMail()) &&
-                      test(*address);
-           });
+const std::set<address_t>& IEMailAddressManager::GetNamesakes(const std::string& name) const {
+    static const std::set<address_t> nobody;
+    const auto found = m_byName.find(LookOfName(name));
+    return found == m_byName.end() ? nobody : found->second;
 }
 
 const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWritings() {
@@ -251,16 +247,20 @@ bool IEMailAddressManager::UpdateIfExists(const id_set_t& recordIds) {
             m_byAddress.erase(address->GetEMail());
         const std::string name = address->GetDisplayName();
         address->Reload(row.GetBean());
-        if (address->GetDisplayName() != name)
-            __IndexName(address);
+        if (address->GetDisplayName() == name)
+            continue;
+        m_byName[LookOfName(name)].erase(address);
+        __IndexName(address);
     }
     return false;
 }
 
 bool IEMailAddressManager::RemoveCache(const id_set_t& recordIds) {
     for (const int id : recordIds) {
-        if (const auto entry = m_byId.extract(id))
+        if (const auto entry = m_byId.extract(id)) {
             m_byAddress.erase(entry.mapped()->GetEMail());
+            m_byName[LookOfName(entry.mapped()->GetDisplayName())].erase(entry.mapped());
+        }
     }
     return false;
 }

@@ -39,8 +39,8 @@ public:
     bool IsExists(const std::string& address) const { return m_byAddress.contains(address); }
     id_set_t GetEMailAddressIdListByName(const std::vector<std::string>& addresses) const;
 
-    // Whether any address with this display name, whatever the case, passes the test.
-    bool HasNamesake(const std::string& name, const std::function<bool(CEMailAddress&)>& test) const;
+    // Those with this display name, as people see it.
+    const std::set<address_t>& GetNamesakes(const std::string& name) const;
     using writing_t = EMailNS::writing_t;
     // A stranger "Ann", "Ann L." or "Ann Lee (work)" may be taken for an "Ann Lee" to whom the account has
     // written, and who has another address. An "Ann Berg" isn't.
@@ -80,7 +80,7 @@ private:
 
     std::unordered_map<std::string, address_t> m_byAddress;
     std::unordered_map<int, address_t> m_byId;                     // without those that are not stored yet
-    std::unordered_map<std::string, std::set<address_t>> m_byName; // in lower case; also former names
+    std::unordered_map<std::string, std::set<address_t>> m_byName; // by its look
     std::unordered_map<int, writing_t> m_writings;                 // as long as m_hasWritings
     struct friend_t {
         int id; // of the record

@@ -133,9 +133,10 @@ private:
         const bearer_t bearer = WhoIsCalled(m_context, person.GetTitle(), person.GetEMail());
         return services && bearer != bearer_t::Owner &&
                (bearer == bearer_t::Another ||
-                services->EMailAddressManager()->HasNamesake(person.GetTitle(), [&](CEMailAddress& other) {
-                    return !boost::iequals(other.GetEMail(), person.GetEMail(), std::locale::classic());
-                }));
+                std::ranges::any_of(
+                    services->EMailAddressManager()->GetNamesakes(person.GetTitle()), [&](const auto& other) {
+                        return !boost::iequals(other->GetEMail(), person.GetEMail(), std::locale::classic());
+                    }));
     }
 
     Json::array __Addresses(const CEMailHeader::address_list_t& persons) const {

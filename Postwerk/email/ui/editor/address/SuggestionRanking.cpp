@@ -59,14 +59,13 @@ unsigned int CSuggestionRanking::__LastWrittenTo(const CDraftAddressMetaInfo& gr
 // The book doesn't keep whose an address was, but the mail knows its name.
 unsigned int CSuggestionRanking::__LastWrittenToFormer(const CDraftAddressMetaInfo& contact) const {
     unsigned int latest = 0;
-    m_index.HasNamesake(contact.GetTitle(), [&](CEMailAddress& seen) {
-        const auto found = m_writings.find(seen.GetRecordId());
+    for (const auto& seen : m_index.GetNamesakes(contact.GetTitle())) {
+        const auto found = m_writings.find(seen->GetRecordId());
         if (found != m_writings.end() && found->second.date > latest &&
-            RecipientBook::IsFormerDefault(m_index.GetContext(), seen.GetEMail(), found->second.date) &&
-            !RecipientBook::FindPerson(m_index.GetContext(), seen.GetEMail()))
+            RecipientBook::IsFormerDefault(m_index.GetContext(), seen->GetEMail(), found->second.date) &&
+            !RecipientBook::FindPerson(m_index.GetContext(), seen->GetEMail()))
             latest = found->second.date;
-        return false;
-    });
+    }
     return latest;
 }
 

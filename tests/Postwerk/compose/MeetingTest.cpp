@@ -7,6 +7,7 @@
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/ui/editor/address/RecipientBook.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -716,6 +717,25 @@ TEST_F(MeetingTest, ADraftThatIsSentOnAJourneyInvitesToTheTimeAtWhichItWasWritte
         Check(part);
         EXPECT_THAT(part->GetContent(), HasSubstr(std::string("DTSTART:2030") + sent));
     }
+}
+
+TEST_F(MeetingTest, AnOpenInvitationTellsItsTimeByTheClockOfWhereOneHasTravelled) {
+    Editor::CreateNewCalendar(context, -1);
+    Compose window;
+    const auto shown = [&] {
+        return Shown(window["st_date"]).substr(5) + L" " + Shown(window["st_time"]) + L" " +
+               Shown(window["end_date"]).substr(5) + L" " + Shown(window["end_time"]);
+    };
+    EXPECT_EQ(shown(), L"07-01 11:00 07-01 11:30");
+    for (const auto& [zone, time] : {std::pair("America/Los_Angeles", L"07-01 02:00 07-01 02:30"),
+                                     {"Pacific/Honolulu", L"06-30 23:00 06-30 23:30"},
+                                     {"Asia/Tokyo", L"07-01 18:00 07-01 18:30"}}) {
+        setenv("TZ", zone, 1);
+        tzset();
+        G::GlobalNotificationManager()->onZoneChanged.Fire();
+        EXPECT_EQ(shown(), time);
+    }
+    EXPECT_THAT(window.Close(), IsEmpty());
 }
 
 // Its guests at home would find it at another hour when one of the clocks changes.

@@ -5,6 +5,7 @@
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 
 namespace Varnu::PluginNS {
 
@@ -53,6 +54,7 @@ void CEMailCalendarItemView::OnAttach() {
     m_start.Select(proposed.start);
     m_end.Select(proposed.end);
     __NoteTimes();
+    m_journey = G::GlobalNotificationManager()->onZoneChanged.Add([this] { __FollowJourney(); });
 }
 
 void CEMailCalendarItemView::__InitCombox() {
@@ -68,8 +70,11 @@ void CEMailCalendarItemView::__InitCombox() {
 
 void CEMailCalendarItemView::__NoteTimes() {
     const auto start = Read(m_firstDay, m_start), end = Read(m_lastDay, m_end);
-    if (start && end)
-        m_known = {*start, *end};
+    if (!start || !end)
+        return;
+    if (*start != m_known.start)
+        m_startsAt = LocalDays::TimeAt(*start / kMinutesOfDay, *start % kMinutesOfDay * 60);
+    m_known = {*start, *end};
 }
 
 // A meeting that is moved stays as long as it was. An end that was set while the start could not be read is
@@ -88,6 +93,18 @@ void CEMailCalendarItemView::__FollowStart() {
         m_end.Select((*start + length) % kMinutesOfDay);
     }
     __NoteTimes();
+}
+
+// As a draft that is opened there. What is being typed stays.
+void CEMailCalendarItemView::__FollowJourney() {
+    const int day = LocalDays::Of(m_startsAt), minute = TimeHelper::FetchTime(m_startsAt) / 60;
+    const auto start = Read(m_firstDay, m_start), end = Read(m_lastDay, m_end);
+    if (m_fullDay.IsChecked() || start != m_known.start || end != m_known.end ||
+        (m_rule && day != m_known.start / kMinutesOfDay))
+        return;
+    m_firstDay.SetDay(day);
+    m_start.Select(minute);
+    __FollowStart();
 }
 
 void CEMailCalendarItemView::GoToFault() {

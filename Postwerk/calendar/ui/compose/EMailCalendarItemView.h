@@ -3,6 +3,7 @@
 #include "DllUIWrapper/controls/Checkbox.h"
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/controls/table/ControlCell.h"
+#include "DllUIWrapper/helper/NotifyItem.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
 #include "Postwerk/calendar/ui/compose/TimeFields.h"
 
@@ -31,6 +32,7 @@ private:
     void __InitCombox();
     void __NoteTimes();
     void __FollowStart();
+    void __FollowJourney();
     void __OnFullDayCheckChanged(bool checked);
     rule_record_t __GetRule() const;
     void __ShowRule();
@@ -44,7 +46,8 @@ private:
     std::optional<rule_record_t> m_rule;
     struct {
         int start = 0, end = 0;
-    } m_known; // as both could last be read, in minutes of the person's clock
+    } m_known;          // as both could last be read, in minutes of the person's clock
+    int m_startsAt = 0; // that start in UTC, which a journey doesn't change
     std::optional<std::pair<int, int>> m_clock; // start and end of day, while it lasts all day
 
     CDayField m_firstDay, m_lastDay;
@@ -55,6 +58,7 @@ private:
     UI::CTextView m_ruleText;
     UI::CPanelView m_times;
     UI::CPopupButtonWrapper m_reminder;
+    UI::CTypedNotifyWrapper m_journey;
 };
 
 } // namespace Varnu::PluginNS

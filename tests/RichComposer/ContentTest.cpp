@@ -319,7 +319,8 @@ TEST_F(ContentTest, NoPastedWordIsTooPaleOrTooSmallToBeSeen) {
         const paper = numbers(ground ? getComputedStyle(ground).backgroundColor : 'rgb(255, 255, 255)');
         const [r, g, b, alpha = 1] = numbers(ink);
         const contrast = alpha * Math.max(...[r, g, b].map((value, i) => Math.abs(value - paper[i])));
-        return (contrast > 40 && size >= 4) + ' ' + ink;
+        const isCovered = /\(/.test(getComputedStyle(word).backgroundImage + getComputedStyle(word).borderImageSource);
+        return (contrast > 40 && size >= 4 && !isCovered) + ' ' + ink;
     })())js";
     for (const std::string html : {
              "<p style='color: #fff'>word</p>",
@@ -332,6 +333,8 @@ TEST_F(ContentTest, NoPastedWordIsTooPaleOrTooSmallToBeSeen) {
              "<div style='color: white'>a<p style='background: black'>word</p></div>",
              "<table bgcolor=black><tr><td>word</td></tr></table>",
              "<p style='background: linear-gradient(#fff, #fff); color: white'>word</p>",
+             "<p style='background: linear-gradient(#bbb, #bbb); color: #bbb'>word</p>",
+             "<p style='border-image: url(https://a.example/grey.png) 0 fill; color: #bbb'>word</p>",
              "<p style='background: currentcolor'>word</p>",
              "<p style='font-size: 0.1em'>word</p>",
              "<p style='font-size: 0.01in'>word</p>",

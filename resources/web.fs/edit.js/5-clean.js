@@ -10,7 +10,7 @@ const Clean = {
     span start title type valign width`.split(/\s+/)),
   measures: { border: 'border-width', cellpadding: 'padding', cellspacing: 'border-spacing', height: 'height', size: 'padding', width: 'width' },
   pictures: /^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i,
-  functions: /^(rgba?|hsla?|calc|(repeating-)?(linear|radial)-gradient)$/,
+  functions: /^(rgba?|hsla?|calc)$/, // nothing that draws: words could have the colour of what lies behind them
   mostStyle: 1e7, // in all, which no honest sheet comes near
   patience: 2000, // milliseconds for all rules, of which an honest sheet needs a few
   // The bullets of word processors are letters in a font that others lack.
@@ -111,8 +111,7 @@ const Clean = {
   isStyle(property, value) {
     return !this.hides(property, value) && !this.removes(property, value) && !/currentcolor/i.test(value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
            !(/^(margin|text-indent|(letter|word)-spacing)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
-           [...value.matchAll(/(?<![\w-])([\w-]*)\(("https?:)?/g)].every(
-             ([, name, remote]) => name === 'url' ? remote : this.functions.test(name));
+           [...value.matchAll(/(?<![\w-])([\w-]*)\(/g)].every(([, name]) => this.functions.test(name));
   },
 
   picture(source) {

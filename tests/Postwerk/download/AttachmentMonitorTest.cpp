@@ -126,6 +126,18 @@ TEST_F(AttachmentMonitor, PartsOfSeveralMailsAreSavedTogetherAfterOneQuestion) {
     EXPECT_THAT(told.back(), HasSubstr(L"3"));
 }
 
+TEST_F(AttachmentMonitor, TheQuestionWhetherToReplaceManyFilesFitsOnAScreen) {
+    SyncedAccount me(SharedServer(), "many@example.org", {MailWith("files", NumberedFiles(100))});
+    for (const auto& file : NumberedFiles(100))
+        FileContentHelper::Save((folder / file.name).string(), "old");
+    AnswerFilePanel({Wide(folder)});
+    AnswerMessageBox(ZQ::UI::AnswerCancel);
+    me.Services().EMailAttachmentMonitor()->DownloadAllInUI(MailOf(me, me.MailId("files")));
+    std::vector<std::wstring> told;
+    EXPECT_TRUE(WaitFor([&] { return !(told = TakeMessages()).empty(); }));
+    EXPECT_THAT(told, ElementsAre(HasSubstr(L" 2.bin, 3.bin, 4.bin, 5.bin, 6.bin, \u2026 ")));
+}
+
 TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {
     SyncedAccount me(SharedServer(), "open@example.org", {MailWith("files", {{"../plan.pdf", "the plan"}})});
     const std::string key = EMailPartGenerateKey(me.MailId("files"), "2");

@@ -214,6 +214,11 @@ private:
             if (Exists(paths.emplace_back(key, PathUtils::Combine(folder, name)).second))
                 existing.push_back(name);
         }
+        constexpr std::size_t kMostNamed = 5; // or a screen would have no room for the buttons
+        if (existing.size() > kMostNamed) {
+            existing.resize(kMostNamed);
+            existing.emplace_back("\u2026");
+        }
         if (!existing.empty() &&
             !Confirm(AnyFormatString(GetMText("File %1% already exists. Do you want to overwrite?"),
                                      Wide(boost::join(existing, ", ")))))

@@ -291,6 +291,7 @@ TEST_F(MailBody, LetsALinksAddressBeCopied) {
     const std::pair<const char*, const char*> cases[] = {
         {"https://example.org/y?a=1", "https://example.org/y?a=1"},
         {"mailto:ann%2Bx@example.org?subject=Hi", "ann+x@example.org"},
+        {"mailto:ann@example.org%0Areboot%0D", "ann@example.org reboot "},
     };
     for (const auto& [link, address] : cases) {
         const int mail = Add(Html("<a href=\"" + std::string(link) + "\">link</a>"));

@@ -14,6 +14,8 @@
 
 #include <boost/algorithm/string.hpp>
 
+#include <algorithm>
+
 namespace Varnu::UI {
 namespace {
 
@@ -32,13 +34,16 @@ bool IsWebAddress(const std::string& url) {
     return boost::istarts_with(url, "http://") || boost::istarts_with(url, "https://");
 }
 
-// Of a person it is what one would write into a mail's head.
+// Of a person it is what one would write into a mail's head. In some windows, a line's end would run what
+// stands before it.
 std::wstring AddressToCopy(const std::string& url) {
     constexpr std::string_view kMail = "mailto:";
-    return CCodecConvertHelper::Utf8ToUnicode(
-        boost::istarts_with(url, kMail)
-            ? CWebURLEncoder::Decode(url.substr(kMail.size(), url.find('?') - kMail.size()))
-            : url);
+    if (!boost::istarts_with(url, kMail))
+        return CCodecConvertHelper::Utf8ToUnicode(url);
+    std::string address = CWebURLEncoder::Decode(url.substr(kMail.size(), url.find('?') - kMail.size()));
+    std::ranges::replace_if(
+        address, [](unsigned char c) { return c < ' '; }, ' ');
+    return CCodecConvertHelper::Utf8ToUnicode(address);
 }
 
 // What one menu acts on. The address is that of the picture or of the link.

@@ -7,6 +7,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
 #include "Postwerk/email/ui/editor/NewDrafts.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/email/ui/reading/EMailSourceForm.h"
@@ -172,6 +173,31 @@ TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
     pane.ShowMail(me.MailId("trap"), me.FolderId());
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder",
                                   "Reply to Eve, ann@evil.example and team@evil.example"));
+}
+
+// There its files are opened without the mail, whose head names the address.
+TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
+    const std::string user = "invoices@example.org";
+    Server().Put(user, "Sent",
+                 "From: invoices@example.org\r\nTo: Greta Lind <greta@plants.example>\r\n"
+                 "Subject: order\r\nMessage-ID: <order@example.org>\r\n\r\ntext",
+                 "S", 1'700'000'000);
+    const auto invoice = [](const std::string& sender) {
+        return "From: Greta Lind <" + sender + ">\r\nSubject: " + sender + "\r\nMessage-ID: <1" + sender +
+               ">\r\nMIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=part\r\n\r\n" +
+               Part("Content-Type: text/plain", "text") + File("invoice.pdf", "EUR 900") + "--part--\r\n";
+    };
+    const SyncedAccount me(Server(), user, {invoice("greta@plants.example"), invoice("greta@evil.example")});
+    me.Sync("Sent");
+    UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(me.Context());
+    const auto window = WindowWithId("attachment_manager");
+    const auto shows = [&](const wchar_t* sender) {
+        return std::ranges::any_of(AccessibleNames(window.Get()), [&](const std::wstring& name) {
+            return name.starts_with(L"row: invoice.pdf") && name.find(sender) != name.npos;
+        });
+    };
+    EXPECT_TRUE(WaitFor([&] { return shows(L"Greta Lind") && shows(L"\u2026evil.example"); }));
+    window->Close(1);
 }
 
 TEST(ServerMail, AMailToThousandsOfOneNameHoldsNothingUp) {

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/WideText.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
@@ -30,6 +31,17 @@ std::wstring PlainName(const std::string& name) {
     std::wstring plain = Wide(name);
     std::erase_if(plain, [&](wchar_t character) { return kMarks.find(character) != kMarks.npos; });
     return plain;
+}
+
+// A stranger's invoice must not pass for a friend's, as it is opened here without its mail. The end of an
+// address says whose it is.
+std::wstring SenderName(const boost::shared_ptr<CEMailContext>& context,
+                        const PluginNS::EMailAddressMetaInfo& sender) {
+    constexpr std::size_t kRoom = 12;
+    if (PluginNS::WhoIsCalled(context, sender.GetTitle(), sender.GetEMail()) != PluginNS::bearer_t::Another)
+        return Wide(sender.GetDisplayName());
+    const std::wstring address = Wide(sender.GetEMail());
+    return address.size() > kRoom ? L"\u2026" + address.substr(address.size() - kRoom) : address;
 }
 
 } // namespace
@@ -62,7 +74,7 @@ void CDownloadCenterView::__ShowMail(const boost::shared_ptr<PluginNS::CEMailInf
     }
     Show(m_subject, mail->GetSubject(), mail->GetSubject());
     const auto sender = mail->GetHeader() ? *mail->GetHeader()->GetFrom() : PluginNS::EMailAddressMetaInfo();
-    Show(m_from, Wide(sender.GetDisplayName()), Wide(sender.GetEMail()));
+    Show(m_from, SenderName(mail->GetContext(), sender), Wide(sender.GetEMail()));
     Show(m_time, TimeHelper::DateToReadableString(TimeHelper::FetchDate(mail->GetDate())),
          TimeHelper::TimeToFormatedTime(mail->GetDate(), "%Y-%m-%d %H:%M"));
 }

@@ -107,6 +107,9 @@ function contentOf(picture) {
 // For each end of a line the engine reads a text from its last blank on: minutes for a long one in Thai, or for accents upon
 // accents. Nobody sees or copies what lets it begin anew. A long paragraph in Chinese has no blanks either, and stays as it is.
 function breakEndlessWords(root) {
+    // A sheet may ask which child an element is, and would hide other words where the mail is quoted.
+    const isCounted = /:(first|last|nth|only)|\+/.test(root.querySelector('style')?.textContent);
+    const pause = () => isCounted ? '\u200b' : el('wbr');
     const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT), found = new Set;
     let run = [], length = 0; // the texts that the last word goes through, and its letters: tags don't end it
     while (walker.nextNode()) {
@@ -123,7 +126,7 @@ function breakEndlessWords(root) {
         }
     }
     for (const node of found)
-        node.replaceWith(el('wbr'), ...node.data.split(PIECE).flatMap((piece, index) => index % 2 ? [piece, el('wbr')] : piece));
+        node.replaceWith(pause(), ...node.data.split(PIECE).flatMap((piece, index) => index % 2 ? [piece, pause()] : piece));
 }
 
 const shownFrames = new Set;

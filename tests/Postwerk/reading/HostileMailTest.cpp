@@ -323,6 +323,13 @@ TEST_F(HostileMail, HasNoEndlessWordAlsoWhereTagsCutItIntoPieces) {
     EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
 }
 
+// The quote of an answer has nothing in between, and would say another amount.
+TEST_F(HostileMail, CountsNothingThatBreaksItsWords) {
+    pane.ShowMail(Add(Html("<p>You pay 9<u>" + Repeat("\u00a0\u200d", 25) +
+                           "<b>0</b></u></p><style>.zorvan-mail b:not(:first-child){display:none}</style>")));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0]?.querySelector('b').offsetWidth > 0"));
+}
+
 // Such letters, signs and lines cost the engine ten to a hundred times as much as others.
 TEST_F(HostileMail, HoldsThePageUpByNothingThatIsJoined) {
     pane.ShowMail(Add(Html("<p>" + Repeat("\U0001F469\u200d", 400) + "</p>")));

@@ -123,6 +123,28 @@ TEST_P(Menu, DeletesForGoodOnlyAfterAYes) {
 
 INSTANTIATE_TEST_SUITE_P(, Menu, testing::Values(Way::Conversation, Way::Several, Way::Single));
 
+using OpenMenu = MainWindow;
+
+TEST_F(OpenMenu, MeansNoAnswerThatHasComeMeanwhile) {
+    Put({.subject = "Plan", .id = "plan@x"});
+    SignIn();
+    const auto answerDuringMenu = [this](const std::string& subject, const std::wstring& text) {
+        RightClick(list[L"Plan"]);
+        Put({.from = "ben@example.org",
+             .subject = subject,
+             .text = std::string(text.begin(), text.end()),
+             .answers = "plan@x"});
+        EXPECT_SOON(list.TextsOf("email_summary"), Texts{text});
+    };
+    answerDuringMenu("Re: Plan", L"Second");
+    Pick("Mark as read");
+    EXPECT_SOON(OnServer("INBOX", "SEEN"), Subjects{"Plan"});
+    answerDuringMenu("Re: Re: Plan", L"Third");
+    Pick("Move to Trash");
+    EXPECT_SOON(OnServer("Trash"), (Subjects{"Plan", "Re: Plan"}));
+    EXPECT_EQ(OnServer("INBOX", "UNSEEN"), Subjects{"Re: Re: Plan"});
+}
+
 using MailToOneself = MainWindow;
 
 TEST_F(MailToOneself, StaysInSentWhenItIsThrownAway) {

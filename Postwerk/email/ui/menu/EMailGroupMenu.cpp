@@ -33,11 +33,12 @@ enum command_t {
 };
 constexpr filing_items_t kFiling{kTrash, kDelete, kSpam, kNotSpam, kArchive};
 
+// `seen`: what has come while the menu was open is not meant.
 void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource& services, int groupId,
-               int folderId, int command) {
+               int folderId, const id_set_t& seen, int command) {
     const auto group = services.EMailGroupManager()->GetGroup(groupId);
-    const std::vector<int> inFolder =
-        group ? RecordIdsOf(MailsInFolder(*group, folderId)) : std::vector<int>();
+    std::vector<int> inFolder = group ? RecordIdsOf(MailsInFolder(*group, folderId)) : std::vector<int>();
+    std::erase_if(inFolder, [&](int mailId) { return !seen.contains(mailId); });
     if (inFolder.empty())
         return;
     const CChosenMails chosen(context, folderId, inFolder);
@@ -60,7 +61,7 @@ void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource
     case kMarkUnread:
         return chosen.MarkRead(false);
     case kMarkRead: // in every folder, or the row would stay unread
-        return CChosenMails(context, folderId, RecordIdsOf(group->GetEMailList())).MarkRead(true);
+        return CChosenMails(context, folderId, seen).MarkRead(true);
     case kStar:
     case kUnstar:
         return actions.MakeStarredForGroup(groupId, folderId, command == kStar);
@@ -89,7 +90,9 @@ void CEMailMenuUtils::PopupForEmailGroup(const context_ptr& context, int groupId
     menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && type != folder_allmail, kArchive);
     MoveToMenu::Fill(menu, kMoveTo, *services, [folderId](int id) { return id == folderId; });
     menu.Popup(
-        [=](CApplicationResource& now, int command) { DoCommand(context, now, groupId, folderId, command); },
+        [=, seen = RecordIdsOf<id_set_t>(group->GetEMailList())](CApplicationResource& now, int command) {
+            DoCommand(context, now, groupId, folderId, seen, command);
+        },
         closed);
 }
 

@@ -14,5 +14,9 @@ inline std::string UidOf(const std::string& id) {
 inline std::string WithOrganizer(const std::string& uid, const std::string& organizer) {
     return uid + kSeparator + organizer;
 }
+// Of no meeting: it keeps what was answered to one of which nothing else is known yet.
+inline std::string OfEarlyAnswers(const std::string& id) {
+    return WithOrganizer(UidOf(id), " ");
+}
 
 } // namespace Varnu::PluginNS::MeetingIds

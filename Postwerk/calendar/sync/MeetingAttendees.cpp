@@ -30,6 +30,15 @@ CMeetingAttendees::CMeetingAttendees(CCalendarDatabaseManager& calendar, const s
                     HasInvited() && !HasTakenOff();
 }
 
+void CMeetingAttendees::AddFrom(const std::string& meetingId) {
+    for (const auto& member : m_calendar.GetMeetingMembers(meetingId)) {
+        CEMailMeetingResponseBean copy = *member.GetBean();
+        copy.recordid = 0;
+        copy.meetingid = m_meeting->meetingid;
+        m_members[copy.email] = m_calendar.CreateMeetingMemberBean(copy);
+    }
+}
+
 void CMeetingAttendees::Follow(bool isNewList) {
     // An older list brings nobody back whom a later one has left out, and neither does an answer to it.
     const bool isOutdated =

@@ -16,6 +16,8 @@ public:
                       const calendar_source_t& source, const CMeetingWord& word,
                       EMailNS::meeting_ptr_t& meeting);
 
+    // What was answered to another row, before anything else told of the meeting.
+    void AddFrom(const std::string& meetingId);
     // `isNewList`: the meeting is now as the word says, so whom it doesn't name is invited no more.
     void Follow(bool isNewList);
     // The word comes in another copy of the mail by which the meeting stands.

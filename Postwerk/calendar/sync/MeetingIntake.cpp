@@ -56,6 +56,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     if (!m_meeting.IsValid() || !m_meeting->bAllDay)
         word->PlaceDates(
             [&](int midnight) { return SeriesRule::FindStartAfter(m_calendar, m_id, midnight); });
+    if (!m_meeting.IsValid() && word->GetKind() == word_kind_t::Proposal)
+        return BeginWithProposal(*word);
     if (!m_meeting.IsValid())
         Begin(*word);
     else if (m_source.liesWithOthers(m_source.mailId) && !IsFromOthers())
@@ -144,7 +146,27 @@ void CMeetingIntake::Begin(const CMeetingWord& word) {
     word.TellDates(dates);
     m_meeting = m_calendar.CreateMeetingBean(MakeRow(word, dates));
     SeriesRule::Follow(m_calendar, *m_meeting.GetBean(), word.GetEvent());
-    AttendeesOf(word).Follow(true);
+    CMeetingAttendees attendees = AttendeesOf(word);
+    attendees.AddFrom(MeetingIds::OfEarlyAnswers(m_id));
+    attendees.Follow(!word.IsAnswer());
+}
+
+// It is no meeting, and the invitation may be read later, or never: a web calendar's lies in no mailbox.
+// Until then the answer is kept by a row that is never shown.
+meeting_ptr_t CMeetingIntake::BeginWithProposal(const CMeetingWord& word) {
+    if (word.IsOfDates() || m_source.isJunk || m_source.liesWithOthers(m_source.mailId))
+        return KeepProposal(word);
+    CEMailMeetingBean unknown;
+    unknown.SetContext(m_calendar.GetContext());
+    unknown.meetingid = MeetingIds::OfEarlyAnswers(m_id);
+    unknown.meetingmethod = "CANCEL"; // so that no answer puts it into the calendar
+    unknown.flag = meeting_flag_deleted;
+    m_meeting = m_calendar.QueryMeetingBean(unknown.meetingid);
+    if (!m_meeting.IsValid())
+        m_meeting = m_calendar.CreateMeetingBean(unknown);
+    AttendeesOf(word).Follow(false);
+    m_meeting = {};
+    return KeepProposal(word);
 }
 
 // Another device may have filed the invitation there, which then comes as a new mail. All else may be forged.
@@ -166,11 +188,12 @@ void CMeetingIntake::HearAttendee(const CMeetingWord& word) {
 
 // The times that an attendee would like better, for the card of that mail alone.
 meeting_ptr_t CMeetingIntake::KeepProposal(const CMeetingWord& word) {
-    if (!word.IsOfDates())
+    if (m_meeting.IsValid() && !word.IsOfDates())
         HearAttendee(word);
     CEMailMeetingBean proposal = MakeRow(word, CChangedOccurrences());
-    if (word.GetEvent().GetStartTime().is_special() ||
-        (proposal.starttime == m_meeting->starttime && proposal.endtime == m_meeting->endtime))
+    if (m_meeting.IsValid() &&
+        (word.GetEvent().GetStartTime().is_special() ||
+         (proposal.starttime == m_meeting->starttime && proposal.endtime == m_meeting->endtime)))
         return m_meeting;
     proposal.meetingid = MeetingIds::WithOrganizer(
         MeetingIds::UidOf(m_id), m_speakers.GetSender() + " " + std::to_string(word.GetTime()));

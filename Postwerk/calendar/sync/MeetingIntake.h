@@ -30,6 +30,7 @@ private:
     CMeetingAttendees AttendeesOf(const CMeetingWord& word);
 
     void Begin(const CMeetingWord& word);
+    EMailNS::meeting_ptr_t BeginWithProposal(const CMeetingWord& word);
     void FollowIntoJunk(const CMeetingWord& word);
     void HearAttendee(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepProposal(const CMeetingWord& word);

@@ -595,6 +595,32 @@ TEST_F(Meetings, AProposedTimeStandsInItsMailAlone) {
     EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|DECLINED|1", "me@example.org|NEEDS-ACTION|0"));
 }
 
+// A new device reads the newest mail first, and the invitation of a web calendar lies in no mailbox.
+TEST_F(Meetings, AProposedTimeIsNoMeetingAlsoWhenItIsReadFirst) {
+    const std::string dora = "ATTENDEE:mailto:dora@example.org\n";
+    const auto answer = [](const std::string& method, const std::string& lines, const std::string& who) {
+        return Calendar(method, lines + "ATTENDEE;PARTSTAT=" +
+                                    (method == "REPLY" ? "ACCEPTED" : "TENTATIVE") + ":mailto:" + who + "\n");
+    };
+    const std::string meeting = "select flag, alerttime != 0, datetime(starttime, 'unixepoch') "
+                                "from emailMeetingBean_t where ";
+    const std::string proposed = "DTSTART:19970702T140000Z\nDTEND:19970702T150000Z\n";
+    Receive(9, answer("COUNTER", proposed, "carl@example.org"), "carl@example.org");
+    EXPECT_THAT(Query(meeting + "flag = 0"), IsEmpty());
+    const std::string shown = Sql("select meetingid from emailAttachmentPartBean_t")[0];
+    Receive(8, answer("REPLY", kTimes, "dora@example.org"), "dora@example.org");
+    for (const std::string method : {"REPLY", "REQUEST"}) {
+        EXPECT_THAT(Query(meeting + "meetingmethod = '" + method + "'"),
+                    ElementsAre("0|1|1997-07-01 20:00:00"));
+        EXPECT_THAT(Query("select email, response from emailMeetingResponseBean_t where meetingid = 'm' "
+                          "order by 1"),
+                    ElementsAre("carl@example.org|TENTATIVE", "dora@example.org|ACCEPTED",
+                                method == "REPLY" ? "me@example.org|" : "me@example.org|NEEDS-ACTION"));
+        EXPECT_THAT(Query(meeting + "meetingid = '" + shown + "'"), ElementsAre("1|0|1997-07-02 14:00:00"));
+        Receive(1, Calendar("REQUEST", kTimes + kMe + kCarl + dora));
+    }
+}
+
 // The newest mail is read first.
 TEST_F(Meetings, WhatIsForgedInThePersonsNameGivesWayToThePerson) {
     for (unsigned number = 1; const std::string method : {"REQUEST", "CANCEL"}) {
@@ -745,7 +771,8 @@ TEST_F(Meetings, WhatAnAttendeeSaysGivesWayToAnInvitationThatIsFetchedLater) {
                 "carl@example.org");
         Receive(number++, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n", method), "service@example.org");
     }
-    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0", "REQUEST|Plan|0"));
+    EXPECT_THAT(Query("select meetingmethod, subject from emailMeetingBean_t where flag = 0"),
+                ElementsAre("REQUEST|Plan", "REQUEST|Plan", "REQUEST|Plan"));
 }
 
 TEST_F(Meetings, AnInvitationThatIsMovedToAnotherFolderUndoesNothing) {

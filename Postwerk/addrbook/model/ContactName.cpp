@@ -36,7 +36,7 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
         persons->GetNamesakes(name, owner).empty())
         return bearer_t::Owner;
     // Whoever has got at most an answer from the person can call himself as a friend is called, or nearly so.
-    const bool mayLie = owner ? !isKnown : !index->GetWriting(address).isBegun;
+    const bool mayLie = owner ? !isKnown : index->GetWriting(address).begun == 0;
     return mayLie && index->IsNearNameOfFriend(name, address) ? bearer_t::Another : bearer_t::Unclear;
 }
 

@@ -4,8 +4,8 @@ namespace Varnu::PluginNS::EMailNS {
 
 // What of the account's own mail went to an address.
 struct writing_t {
-    unsigned int date = 0; // of the last one; 0 without any
-    bool isBegun = false;  // not all of them were answers
+    unsigned int date = 0;  // of the last one; 0 without any
+    unsigned int begun = 0; // the date of the last that was no answer
 };
 
 } // namespace Varnu::PluginNS::EMailNS

@@ -428,6 +428,8 @@ TEST_F(RecipientTest, CompletionStillMeansTheContactWhoseOnlyAddressWasReplaced)
     EXPECT_THAT(Completed(L"an"), ElementsAre("new@firm.example"));
     Write(sent, "anna@example.org");
     EXPECT_THAT(Completed(L"an"), ElementsAre("anna@example.org"));
+    Write(sent, "ann@old.example", "<moving@old.example>", Varnu::TimeHelper::Now() + 10);
+    EXPECT_THAT(Completed(L"an"), ElementsAre("new@firm.example")) << "her last mail from there was answered";
 }
 
 // Whoever makes a card can write any name beside a friend's address.
@@ -499,6 +501,9 @@ TEST_F(RecipientTest, CompletionFollowsTheDefaultAddressThatThePersonHasChosenSi
     ASSERT_TRUE(Closed("email_address_input0"));
     book.Settle();
     EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@home.example"));
+    Write(sent, "ann@work.example", "<asks@work.example>", Varnu::TimeHelper::Now() + 5);
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@home.example"))
+        << "an answer says nothing of the next mail";
     Write(sent, "ann@work.example", "", Varnu::TimeHelper::Now() + 10); // picked by hand
     EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@work.example"));
 }

@@ -28,7 +28,7 @@ struct writingBean_t {
     }
     int addressId = 0;
     unsigned int date = 0;
-    int begun = 0;
+    unsigned int begun = 0;
 };
 
 BeanPointerT<Address> IEMailDatabaseReadManager::GetPureEMailAddress(int addressId) {
@@ -70,7 +70,7 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
     std::unordered_map<int, writing_t> writings;
     for (const auto& row : Records<writingBean_t>(
              m_database,
-             "select l.addressid addressId, max(e.serverdate) date, max(e.begun) begun from "
+             "select l.addressid addressId, max(e.serverdate) date, max(e.begun * e.serverdate) begun from "
              "(select contentid, serverdate, "
              "(ifnull(m_references, '') = '' and substr(m_subject, 1, 10) not like '%:%' "
              "and substr(m_subject, 1, 10) not like '%\uff1a%') "
@@ -81,7 +81,7 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
                  " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1"
                  " group by l.addressid",
              mailLimit))
-        writings[row->addressId] = {row->date, row->begun != 0};
+        writings[row->addressId] = {row->date, row->begun};
     return writings;
 }
 

@@ -110,8 +110,9 @@ void KeepBest(const boost::shared_ptr<CEMailContext>& context, const CSuggestion
 // the address book sends it.
 void PreferDefault(const boost::shared_ptr<CEMailContext>& context, const CSuggestionRanking& ranking,
                    std::vector<recipient_ptr>& items) {
-    const unsigned int written = std::get<1>(ranking.Of(*items.front()));
-    if (written != 0 && !RecipientBook::IsFormerDefault(context, items.front()->GetEMail(), written))
+    const auto writing = context->AppRes()->EMailAddressManager()->GetWriting(items.front()->GetEMail());
+    if (std::get<1>(ranking.Of(*items.front())) != 0 &&
+        !RecipientBook::IsFormerDefault(context, items.front()->GetEMail(), writing))
         return;
     const std::string address = RecipientBook::FindDefaultAddress(context, items.front()->GetEMail());
     if (const auto usual = std::ranges::find(items, address, &CDraftAddressMetaInfo::GetEMail);

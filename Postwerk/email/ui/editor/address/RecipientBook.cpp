@@ -34,9 +34,10 @@ std::string FindDefaultAddress(const context_ptr& context, const std::string& ad
     return owner ? DefaultAddress(*owner) : "";
 }
 
-bool IsFormerDefault(const context_ptr& context, const std::string& address, unsigned int since) {
+bool IsFormerDefault(const context_ptr& context, const std::string& address,
+                     const EMailNS::writing_t& writing) {
     const auto book = CAddrBookContext::Of(context);
-    return book && book->ABAppRes()->ContactPersonManager()->IsFormerAddress(address, since);
+    return book && book->ABAppRes()->ContactPersonManager()->IsFormerAddress(address, writing.begun);
 }
 
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address) {
@@ -68,8 +69,8 @@ bool IsOutdone(const context_ptr& context, const CEMailAddress& address, const E
             return services->EMailAddressManager()->IsWrittenTo(own);
         });
     };
-    return persons->IsFormerAddress(address.GetEMail(), writing.date) ||
-           (!writing.isBegun &&
+    return persons->IsFormerAddress(address.GetEMail(), writing.begun) ||
+           (writing.begun == 0 &&
             std::ranges::any_of(persons->GetNamesakes(address.GetName(), nullptr), isWrittenTo));
 }
 

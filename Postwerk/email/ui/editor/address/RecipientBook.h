@@ -38,14 +38,16 @@ struct person_t {
 std::optional<person_t> FindPerson(const context_ptr& context, const std::string& address);
 // By which the book writes to the owner of the address, or nothing.
 std::string FindDefaultAddress(const context_ptr& context, const std::string& address);
-// Whether the owner got another default address since then.
-bool IsFormerDefault(const context_ptr& context, const std::string& address, unsigned int since);
+// Whether the owner got another default address since the person last began a mail to this one. Who notes a
+// new address may still answer a mail from the old one.
+bool IsFormerDefault(const context_ptr& context, const std::string& address,
+                     const EMailNS::writing_t& writing);
 // Whether another one than the owner of the address, in the book or in the mail, is called so, or a group. A
 // contact to whom the person writes bears the name alone, unless the last mail went to another address of it.
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address);
 // Whether the book reaches whom the person means better than this address, which it doesn't have: somebody
-// has left it since the person last wrote there, or it only bears the name of a contact to whom the person
-// writes elsewhere. Such is a tracker's, which gets answers and nothing else.
+// has left it since the person last began a mail to it, or it only bears the name of a contact to whom the
+// person writes elsewhere. Such is a tracker's, which gets answers and nothing else.
 bool IsOutdone(const context_ptr& context, const CEMailAddress& address, const EMailNS::writing_t& writing);
 // Whether the person never wrote there, though the contact has sent mail from another address. Whoever makes
 // a contact's card can put an address of his own in front.

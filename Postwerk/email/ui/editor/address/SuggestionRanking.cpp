@@ -62,7 +62,7 @@ unsigned int CSuggestionRanking::__LastWrittenToFormer(const CDraftAddressMetaIn
     for (const auto& seen : m_index.GetNamesakes(contact.GetTitle())) {
         const auto found = m_writings.find(seen->GetRecordId());
         if (found != m_writings.end() && found->second.date > latest &&
-            RecipientBook::IsFormerDefault(m_index.GetContext(), seen->GetEMail(), found->second.date) &&
+            RecipientBook::IsFormerDefault(m_index.GetContext(), seen->GetEMail(), found->second) &&
             !RecipientBook::FindPerson(m_index.GetContext(), seen->GetEMail()))
             latest = found->second.date;
     }

@@ -113,6 +113,23 @@ std::vector<item_id_t> Numbers(item_id_t from, int count) {
     return numbers;
 }
 
+TEST_F(Table, AHandThatSlipsWhileItClicksMeansTheRowThatItHasPressed) {
+    data.sections = {{1, Numbers(100, 5)}};
+    ShowTable();
+    const struct {
+        ZQ::Types::ZQPoint from, to;
+        std::vector<Path> selected;
+    } cases[] = {
+        {{38, 30}, {41, 32}, {{0, 1}}}, // to another part of the row
+        {{20, 58}, {22, 62}, {{0, 2}}}, // to the next row
+        {{20, 10}, {20, 90}, {{0, 2}}}, // that is no click
+    };
+    for (const auto& [from, to, selected] : cases) {
+        Drag(window.Get(), from, to);
+        EXPECT_EQ(Selected(), selected) << to.x << ',' << to.y;
+    }
+}
+
 TEST_F(Table, AsksForViewsInSightOnlyAndUsesThemAgainByType) {
     data.sections = {{1, Numbers(100, 10'000)}};
     data.typeOf = [](item_id_t id) { return id % 3 == 0 ? 2 : 1; };

@@ -33,6 +33,7 @@ struct PressedButton {
     CMiniComPointerT<Control> control;
     Qt::MouseButton button = Qt::NoButton;
     bool second = false; // of a double click
+    QPoint position;
 };
 PressedButton s_pressed;
 
@@ -109,17 +110,20 @@ void Pressed(QWidget* receiver, const QMouseEvent& event) {
     ClosePopovers(receiver);
     Control* const control =
         receiver->isEnabled() && !IsScrollBar(receiver) ? Control::Of(receiver) : nullptr;
-    s_pressed = {control, event.button(), event.type() == QEvent::MouseButtonDblClick};
-    MouseAction action{MouseAction::Press, event.globalPosition().toPoint(), event.modifiers(),
-                       s_pressed.second};
+    s_pressed = {control, event.button(), event.type() == QEvent::MouseButtonDblClick,
+                 event.globalPosition().toPoint()};
+    MouseAction action{MouseAction::Press, s_pressed.position, event.modifiers(), s_pressed.second};
     SendUp(control, action);
 }
 
 void Released(const QMouseEvent& event) {
     const PressedButton pressed = std::exchange(s_pressed, {});
-    const QPoint position = event.globalPosition().toPoint();
     if (!pressed.control || event.button() != pressed.button)
         return;
+    // A hand slips while it clicks, as from one line of a row to the next: it means what it has pressed.
+    QPoint position = event.globalPosition().toPoint();
+    if ((position - pressed.position).manhattanLength() < QApplication::startDragDistance())
+        position = pressed.position;
     const QWidget* const widget = pressed.control->Widget();
     if (!widget || !widget->rect().contains(widget->mapFromGlobal(position)))
         return;

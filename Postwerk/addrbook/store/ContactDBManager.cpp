@@ -45,7 +45,7 @@ void ContactDBManager::InitForRead() {
 }
 
 void ContactDBManager::__Open() {
-    if (m_state != State::New || !GetContext()->AppRes())
+    if (m_state == State::Open || m_state == State::Closed || !GetContext()->AppRes())
         return;
     // Where nothing can be written, contacts can still be looked at.
     if (__TryOpen(false) || (!m_isWriter && __TryOpen(true))) {
@@ -120,6 +120,8 @@ void ContactDBManager::CommintTransaction() {
 bool ContactDBManager::InTransaction(const std::function<void()>& work) {
     if (m_state == State::New || m_state == State::Closed)
         return false;
+    if (m_state == State::Unusable) // the disk may have been full, and have room by now
+        __Open();
     try {
         BeginTransaction();
         work();

@@ -24,7 +24,8 @@ public:
 
     using CBaseContextObject::CBaseContextObject;
 
-    // Each opens the file once, and makes what it lacks. A file that can't be opened is left as it is.
+    // Each opens the file, and makes what it lacks. One that can't be opened is left as it is, and the writer
+    // tries again with each transaction.
     void Init();
     void InitForRead();
     void Close(); // for good

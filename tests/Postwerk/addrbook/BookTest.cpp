@@ -161,6 +161,14 @@ TEST(AddressBook, CanBeReadWhereNothingCanBeWritten) {
     reopened->Stop();
 }
 
+TEST(AddressBook, IsWrittenAgainOnceTheDiskHasRoom) {
+    const StoreAccount account;
+    std::filesystem::create_symlink("nowhere", account.Folder() / "contact.db-shm");
+    const Book book(account.Context());
+    std::filesystem::remove(account.Folder() / "contact.db-shm");
+    EXPECT_TRUE(book.Add("Ann", {"ann@example.org"}));
+}
+
 TEST(AddressBook, CompletionOffersContactsByGroupAndLabelsButNotWhatIsChosen) {
     const StoreAccount account;
     const Book book(account.Context());

@@ -153,6 +153,12 @@ void BrowserView::OnDownload(QWebEngineDownloadRequest* request) {
     const QFileInfo file(path);
     request->setDownloadDirectory(file.path());
     request->setDownloadFileName(file.fileName());
+    // A server that never ends would fill the disk.
+    connect(request, &QWebEngineDownloadRequest::receivedBytesChanged, request, [request] {
+        constexpr qint64 kLargestPicture = 500'000'000;
+        if (request->receivedBytes() > kLargestPicture)
+            request->cancel();
+    });
     request->accept();
 }
 

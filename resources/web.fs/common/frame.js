@@ -57,6 +57,10 @@ const member = (document, name) => Reflect.get(Document.prototype, name, documen
 
 export const hasOwnColors = html => !isPlainText(html) && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(html);
 
+// Whether a sheet asks which child an element is, or which one it follows. It would hide other words where the mail is quoted,
+// as the pane alone has elements of its own in there.
+const countsElements = root => /:(first|last|nth|only)|\+/.test(root.querySelector('style')?.textContent);
+
 const isOfJoined = html => html.match(/[\u0900-\u1cff\u200d\ud83c-\ud83e]/g)?.length > LONGEST_JOINED / 4;
 const hasEndlessLine = html => isPlainText(html) && html.split(/\n|<br>/).some(line => line.length > LONGEST_LINE);
 
@@ -107,8 +111,7 @@ function contentOf(picture) {
 // For each end of a line the engine reads a text from its last blank on: minutes for a long one in Thai, or for accents upon
 // accents. Nobody sees or copies what lets it begin anew. A long paragraph in Chinese has no blanks either, and stays as it is.
 function breakEndlessWords(root) {
-    // A sheet may ask which child an element is, and would hide other words where the mail is quoted.
-    const isCounted = /:(first|last|nth|only)|\+/.test(root.querySelector('style')?.textContent);
+    const isCounted = countsElements(root);
     const pause = () => isCounted ? '\u200b' : el('wbr');
     const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT), found = new Set;
     let run = [], length = 0; // the texts that the last word goes through, and its letters: tags don't end it
@@ -182,9 +185,10 @@ export class MailFrame {
         parent.append(this.element, this.#turned, this.#marks);
         this.#write(html);
         this.#turned.hidden = this.#root.classList.contains('paper');
-        for (const plain of isPlainText(html) ? [this.#body] : this.#body.querySelectorAll('.plain-text'))
-            if (!plain.querySelector(':not(br, [data-quoted])')) // else a sheet could tell a word by the link before it
-                linkAddresses(plain);
+        if (isPlainText(html))
+            linkAddresses(this.#body);
+        else if (!countsElements(this.#body))
+            this.#linkJoinedTexts();
         breakEndlessWords(this.#body);
         this.#prepareLinks();
         this.#found = findKeywords(this.#body);
@@ -258,6 +262,18 @@ export class MailFrame {
         this.#body = member(content, 'body');
         this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
         this.showLook();
+    }
+
+    // A quote has no such links, so what a sheet says of links must not hide an address here.
+    #linkJoinedTexts() {
+        const color = this.#root.classList.contains('paper') ? '-webkit-link' : 'var(--link)';
+        for (const plain of this.#body.querySelectorAll('.plain-text')) {
+            if (plain.querySelector(':not(br, [data-quoted])')) // a sheet could tell a word by the link before it
+                continue;
+            linkAddresses(plain);
+            for (const link of plain.querySelectorAll('a'))
+                link.style.cssText = `all: revert !important; color: ${color} !important`;
+        }
     }
 
     // Not only when one is clicked on, or a style sheet could tell.

@@ -226,6 +226,13 @@ TEST_F(HostileMail, GetsLinksOnlyInWhatIsAllText) {
     pane.ShowMail(Add(Html("<div class=plain-text>EUR 900 www.a.example <b>0</b></div>"
                            "<div class=plain-text>below<br>www.b.example</div>")));
     EXPECT_EQ(pane.page.Eval("[...frames()[0].links].map(link => link.textContent)"), "www.b.example");
+
+    const std::string text = "<div class=plain-text>below<br>www.c.example</div>";
+    pane.ShowMail(Add(Html(text + "<style>.zorvan-mail a{display:none;font-size:0}</style>")));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0]?.links[0]?.offsetWidth > 0"));
+    pane.ShowMail(Add(Html(text + "<style>.zorvan-mail a+br{display:none}</style>")));
+    EXPECT_TRUE(
+        pane.page.Becomes("/c.example/.test(frames()[0]?.body.textContent) && !frames()[0].links.length"));
 }
 
 TEST_F(HostileMail, HidesNotWhereItsLinksLead) {

@@ -551,6 +551,17 @@ TEST_F(RecipientTest, ALinkSaysWhatTheMailBeginsWith) {
     EXPECT_TRUE(window.Holds("body.innerText.startsWith('Please<b>\\nnow\\n')"));
 }
 
+TEST_F(RecipientTest, ALinkWritesNothingFarBelowItsFirstWords) {
+    std::string gap;
+    for (int i = 0; i < 300; ++i)
+        gap += "%C2%A0%0A";
+    Varnu::UI::PageLinks::Follow(account.Context(),
+                                 "mailto:ann@example.org?body=My%20question:" + gap + "I%20accept");
+    Settle();
+    Compose window;
+    EXPECT_TRUE(window.Holds("/question:\\s{6,12}I accept/.test(body.innerText)"));
+}
+
 TEST_F(RecipientTest, ALinkMayNameRecipientsBehindItsQuestionMark) {
     Varnu::UI::PageLinks::Follow(account.Context(),
                                  "mailto:ann@example.org?to=ben@example.org,cleo@example.org&subject=x");

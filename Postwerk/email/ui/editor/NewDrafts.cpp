@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
@@ -52,6 +53,19 @@ void AddAnswered(CDraftAddressMetaInfoList& list, CEMailHeader& header, CEMailCo
             other->ShowAddress();
     if (list.GetList().size() == before)
         AddOthers(list, {header.GetFrom()}, context);
+}
+
+// Of a stranger's text. What stands far below its first lines would go out unseen.
+std::string WithoutGaps(const std::string& text) {
+    constexpr int kLongest = 5; // lines that show nothing
+    std::vector<std::string> lines;
+    boost::split(lines, text, boost::is_any_of("\n"));
+    int gap = 0;
+    std::erase_if(lines, [&](const std::string& line) {
+        gap = PlainName(line).empty() ? gap + 1 : 0;
+        return gap > kLongest;
+    });
+    return boost::join(lines, "\n");
 }
 
 std::string WithPrefix(const char* prefix, const std::wstring& subject) {
@@ -161,7 +175,8 @@ draft_ptr ForLink(const context_ptr& context, const std::string& link) {
         } else if (boost::istarts_with(field, "body=")) {
             CEMailPlanTxtEditContent content(context);
             content.SetSignature(ReplyUtils::GetSignature(*context));
-            content.SetContent(boost::replace_all_copy(HtmlTextHelper::Escape(value), "\n", "<br>"));
+            content.SetContent(
+                boost::replace_all_copy(HtmlTextHelper::Escape(WithoutGaps(value)), "\n", "<br>"));
             draft->SetBody(content.GetResult(), "");
         }
     }

@@ -75,6 +75,9 @@ TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
         {"Ann Lee\tann@x.test\r\n陈思远\tsiyuan@x.test\r\n", {"Ann Lee|ann@x.test", "陈思远|siyuan@x.test"}},
         {"Élodie Roy elodie@x.test", {"Élodie Roy|elodie@x.test"}},
         {R"("Rey, Bob" bob@x.test)", {"Rey, Bob|bob@x.test"}},
+        {"Jörg Ott <joerg@bäume.test>", {"Jörg Ott|joerg@xn--bume-loa.test"}},
+        {"Jörg Ott joerg@bäume.test", {"Jörg Ott|joerg@xn--bume-loa.test"}},
+        {" joerg@bäume.test ", {"joerg@bäume.test|joerg@xn--bume-loa.test"}},
     };
     for (const auto& [text, expected] : cases) {
         texts_t read;

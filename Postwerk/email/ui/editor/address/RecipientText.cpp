@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/helper/AddressText.h"
+#include "platform/mailwire/record/AddressLook.h"
 
 #include <boost/algorithm/string.hpp>
 #include <boost/lexical_cast/try_lexical_convert.hpp>
@@ -156,6 +157,19 @@ std::vector<smtpAddress_t> ReadPart(const std::string& text) {
     return std::ranges::any_of(recipients, HidesAnother) ? std::vector<smtpAddress_t>() : recipients;
 }
 
+// The host may be written in the letters of its language. Mail bears the form that computers have for it. An
+// address without a name stays in sight then, as such a letter can pass for another.
+std::vector<smtpAddress_t> ReadPartWithAnyHost(const std::string& text) {
+    auto recipients = ReadPart(text);
+    if (!recipients.empty())
+        return recipients;
+    const std::string trimmed = boost::trim_copy(text);
+    recipients = ReadPart(Mailwire::WithPlainHost(trimmed));
+    if (recipients.size() == 1 && recipients.front().name == recipients.front().address)
+        recipients.front().name = trimmed;
+    return recipients;
+}
+
 // Other programs put some around an address that is copied there.
 std::string WithoutUnseenSigns(const std::string& text) {
     std::string plain = boost::replace_all_copy(WithoutTurns(text), "\u00a0", " ");
@@ -193,7 +207,7 @@ typed_t ReadTyped(const std::string& text) {
     const auto parts = Split(boost::replace_all_copy(plain, "；"sv, ";"sv));
     typed_t typed;
     for (auto part = parts.begin(); part != parts.end(); ++part) {
-        const auto recipients = ReadPart(*part);
+        const auto recipients = ReadPartWithAnyHost(*part);
         if (recipients.empty()) {
             typed.rest = boost::join(boost::make_iterator_range(part, parts.end()), ";");
             break;

@@ -83,6 +83,20 @@ TEST_F(WithLabels, ComeBackWithAMailWhoseWayToTheTrashHasBegun) {
     CEMailFolderSyncManager::SetLookInterval(15'000);
 }
 
+// They are no labels: there is nothing else to leave.
+TEST_F(WithLabels, DontHoldAMailInTheTrashOrAmongSpamWhenItIsArchived) {
+    for (const std::string bin : {"[Gmail]/Trash", "[Gmail]/Spam"}) {
+        m_me.m_provider.Ask("account.move('mail', '[Gmail]/All Mail', '" + bin + "')");
+        m_me.Sync(bin);
+        m_me.Do(bin, "mail",
+                [](Actions& a, const Ids& ids, int id) { a.MoveToTypedFolder(folder_allmail, id, ids); });
+        EXPECT_TRUE(ZQ::Testing::WaitFor([&] {
+            const mailbox_t mails = m_me.OnServer();
+            return mails.contains("[Gmail]/All Mail/mail starred") && !mails.contains(bin + "/mail starred");
+        })) << testing::PrintToString(m_me.OnServer());
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(
     , Labels,
     testing::Values(

@@ -58,6 +58,8 @@ id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds,
     const auto folder = store->GetFolder(folderId);
     const bool isPlace =
         folder.IsValid() && folder->m_folderType != folder_starred; // that shows all folders' mails
+    const bool isBin =
+        folder.IsValid() && (folder->m_folderType == folder_trash || folder->m_folderType == folder_junk);
     const int inboxId = services.EMailFolderMapping()->GetFolderId(folder_inbox);
     const int sentId = services.EMailFolderMapping()->GetFolderId(folder_sent);
     std::map<int, std::vector<std::pair<int, int>>> byMail; // folder and link
@@ -72,9 +74,9 @@ id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds,
                     meant.insert(linkId);
             return meant.size() > size;
         };
-        // Archived, a mail leaves the inbox and keeps its labels.
+        // Archived, a mail leaves the inbox and keeps its labels, of which trash and spam are none.
         const auto isLabelled = [&, id = mailId] { return store->GetEMailContent(id)->HasLabels(); };
-        if (isPlace && !(purpose == Purpose::Archive && isLabelled()) &&
+        if (isPlace && !(purpose == Purpose::Archive && !isBin && isLabelled()) &&
             (take([&](int id) { return id == folderId; }) || purpose == Purpose::Delete))
             continue;
         if (purpose == Purpose::Archive)

@@ -281,10 +281,8 @@ TEST_F(BrowserTest, LeavesPlainKeysToAPageThatTakesText) {
     EXPECT_EQ(hotKey->count, 0);
     view->CallJS("document.activeElement.blur(); callNative('reading')");
     EXPECT_TRUE(WaitFor([&] { return calls.size() == 2; }));
-    EXPECT_TRUE(WaitFor([&] {
-        PressKey(ZQ::Types::KeyDelete);
-        return hotKey->count > 0;
-    }));
+    PressKey(ZQ::Types::KeyDelete); // once: a page that answers late would make a second one a held key
+    EXPECT_TRUE(WaitFor([&] { return hotKey->count == 1; }));
 }
 
 TEST_F(BrowserTest, SavesAPictureWhereThePersonChooses) {

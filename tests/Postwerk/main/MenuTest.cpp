@@ -145,9 +145,32 @@ TEST_F(OpenMenu, MeansNoAnswerThatHasComeMeanwhile) {
     EXPECT_EQ(OnServer("INBOX", "UNSEEN"), Subjects{"Re: Re: Plan"});
 }
 
-using MailToOneself = MainWindow;
+class MailsOwnMenu : public MainWindow {
+protected:
+    int IdOf(const std::wstring& subject) const {
+        int id = 1;
+        while (account->GetContext()->AppRes()->EMailInfoManager()->GetEMail(id)->GetSubject() != subject)
+            ++id;
+        return id;
+    }
+};
 
-TEST_F(MailToOneself, StaysInSentWhenItIsThrownAway) {
+TEST_F(MailsOwnMenu, ArchivesAMailFromWhereverItLies) {
+    for (const char* subject : {"Seen there", "Found"})
+        Put({.subject = subject, .folder = "Trash"});
+    SignIn();
+    Click("delete");
+    EXPECT_SOON(list.Titles().size(), 2u);
+    const int trash = FolderId(PluginNS::folder_trash);
+    for (const auto& [subject, folderId] : {std::pair(L"Seen there", trash), {L"Found", 0}}) {
+        PluginNS::CEMailMenuUtils::PopupForEMail(account->GetContext(), IdOf(subject), folderId);
+        Pick("Move to Archive");
+    }
+    EXPECT_SOON(OnServer("Archive"), (Subjects{"Found", "Seen there"}));
+    EXPECT_SOON(OnServer("Trash"), {});
+}
+
+TEST_F(MailsOwnMenu, LeavesAMailToOneselfInSentWhenItIsThrownAway) {
     const std::time_t sent = std::time(nullptr) - 60;
     for (const char* subject : {"Label", "Menu"})
         for (const char* folder : {"Sent", "Trash"})
@@ -163,18 +186,12 @@ TEST_F(MailToOneself, StaysInSentWhenItIsThrownAway) {
 
     const auto context = account->GetContext();
     const int trash = FolderId(PluginNS::folder_trash);
-    const auto idOf = [&](const std::wstring& subject) {
-        int id = 1;
-        while (context->AppRes()->EMailInfoManager()->GetEMail(id)->GetSubject() != subject)
-            ++id;
-        return id;
-    };
     AnswerMessageBox(kYes);
     UI::PostPageCommand(context, {},
-                        "cmd=movetotrash&emailid=" + std::to_string(idOf(L"Label")) +
+                        "cmd=movetotrash&emailid=" + std::to_string(IdOf(L"Label")) +
                             "&folderid=" + std::to_string(trash));
     EXPECT_SOON(OnServer("Trash"), {"Menu"});
-    PluginNS::CEMailMenuUtils::PopupForEMail(context, idOf(L"Menu"), trash);
+    PluginNS::CEMailMenuUtils::PopupForEMail(context, IdOf(L"Menu"), trash);
     AnswerMessageBox(kYes);
     Pick("Delete Permanent");
     EXPECT_SOON(OnServer("Trash"), {});

@@ -56,8 +56,10 @@ void GetRawEMailSource(const context_ptr& context, const boost::shared_ptr<CEMai
 
 void DoCommand(const context_ptr& context, CApplicationResource& services, int mailId, int folderId,
                int command) {
-    // Who throws a mail to himself away for good doesn't mean the one in Sent.
-    const CChosenMails chosen(context, command == kDelete ? folderId : 0, std::vector{mailId});
+    // Who throws a mail to himself away for good doesn't mean the one in Sent. Archived, it leaves where it
+    // is seen, which needn't be the inbox.
+    const CChosenMails chosen(context, command == kDelete || command == kArchive ? folderId : 0,
+                              std::vector{mailId});
     const auto mail = services.EMailInfoManager()->GetEMail(mailId);
     switch (command) {
     case kReplyAll:
@@ -111,7 +113,10 @@ void CEMailMenuUtils::PopupForEMail(const context_ptr& context, int mailId, int 
     menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && !liesIn(folder_allmail), kArchive);
     menu.KeepOnlyIf(mail->GetAttachmentCount() > 0, kSaveAttachments);
     MoveToMenu::Fill(menu, kMoveTo, *services, [&](int id) { return mail->HasLinkItemFor(id); });
-    const int shownFolderId = mail->HasLinkItemFor(folderId) ? folderId : 0;
+    const email_link_list_t places = mail->GetLinkList();
+    const int shownFolderId = places.size() == 1               ? places.front()->GetFolderId()
+                              : mail->HasLinkItemFor(folderId) ? folderId
+                                                               : 0;
     menu.Popup([=](CApplicationResource& now, int command) {
         DoCommand(context, now, mailId, shownFolderId, command);
     });

@@ -5,6 +5,8 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/bridge/PageCommands.h"
+#include "Postwerk/email/store/bean/BeanId.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 
 using namespace Varnu;
@@ -156,17 +158,19 @@ protected:
 };
 
 TEST_F(MailsOwnMenu, ArchivesAMailFromWhereverItLies) {
-    for (const char* subject : {"Seen there", "Found"})
+    for (const char* subject : {"Seen there", "Found", "By the toolbar"})
         Put({.subject = subject, .folder = "Trash"});
     SignIn();
     Click("delete");
-    EXPECT_SOON(list.Titles().size(), 2u);
+    EXPECT_SOON(list.Titles().size(), 3u);
     const int trash = FolderId(PluginNS::folder_trash);
     for (const auto& [subject, folderId] : {std::pair(L"Seen there", trash), {L"Found", 0}}) {
         PluginNS::CEMailMenuUtils::PopupForEMail(account->GetContext(), IdOf(subject), folderId);
         Pick("Move to Archive");
     }
-    EXPECT_SOON(OnServer("Archive"), (Subjects{"Found", "Seen there"}));
+    account->GetContext()->AppRes()->EMailActionManager()->MoveToTypedFolder(
+        PluginNS::folder_allmail, 0, {PluginNS::CEMailContentBeanID(IdOf(L"By the toolbar"))});
+    EXPECT_SOON(OnServer("Archive"), (Subjects{"By the toolbar", "Found", "Seen there"}));
     EXPECT_SOON(OnServer("Trash"), {});
 }
 

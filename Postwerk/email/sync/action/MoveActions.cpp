@@ -84,6 +84,12 @@ id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds,
         else if (!take([&](int id) { return id != sentId; }))
             take([](int) { return true; });
     }
+    // What is seen without its folder, as what a search finds, may lie in the inbox with none of its mails.
+    if (purpose == Purpose::Archive && !isPlace && meant.empty())
+        for (const auto& [mailId, links] : byMail)
+            for (const auto& [placeId, linkId] : links)
+                if (placeId != sentId && !store->GetEMailContent(mailId)->HasLabels())
+                    meant.insert(linkId);
     return meant;
 }
 

@@ -158,20 +158,42 @@ protected:
 };
 
 TEST_F(MailsOwnMenu, ArchivesAMailFromWhereverItLies) {
-    for (const char* subject : {"Seen there", "Found", "By the toolbar"})
+    for (const char* subject : {"Seen there", "Found"})
         Put({.subject = subject, .folder = "Trash"});
     SignIn();
     Click("delete");
-    EXPECT_SOON(list.Titles().size(), 3u);
+    EXPECT_SOON(list.Titles().size(), 2u);
     const int trash = FolderId(PluginNS::folder_trash);
     for (const auto& [subject, folderId] : {std::pair(L"Seen there", trash), {L"Found", 0}}) {
         PluginNS::CEMailMenuUtils::PopupForEMail(account->GetContext(), IdOf(subject), folderId);
         Pick("Move to Archive");
     }
-    account->GetContext()->AppRes()->EMailActionManager()->MoveToTypedFolder(
-        PluginNS::folder_allmail, 0, {PluginNS::CEMailContentBeanID(IdOf(L"By the toolbar"))});
-    EXPECT_SOON(OnServer("Archive"), (Subjects{"By the toolbar", "Found", "Seen there"}));
+    EXPECT_SOON(OnServer("Archive"), (Subjects{"Found", "Seen there"}));
     EXPECT_SOON(OnServer("Trash"), {});
+}
+
+using FoundMail = MailsOwnMenu;
+
+TEST_F(FoundMail, IsArchivedFromWhereItLiesButWhatWasThrownAwayOnlyAlone) {
+    CreateFolder("Work");
+    Put({.subject = "Kept", .folder = "Work"});
+    Put({.subject = "Thrown away", .folder = "Trash"});
+    SignIn();
+    Click("delete");
+    EXPECT_SOON(list.Titles(), Texts{L"Thrown away"});
+    Click("btn_email_folder");
+    ZQ::Testing::Click(folders[L"Work"]);
+    EXPECT_SOON(list.Titles(), Texts{L"Kept"});
+    const PluginNS::CEMailContentBeanID kept(IdOf(L"Kept")), thrownAway(IdOf(L"Thrown away"));
+    const auto archive = [&](const PluginNS::CEMailActionManager::mail_ids_t& mails) {
+        account->GetContext()->AppRes()->EMailActionManager()->MoveToTypedFolder(PluginNS::folder_allmail, 0,
+                                                                                 mails);
+    };
+    archive({kept, thrownAway});
+    EXPECT_SOON(OnServer("Archive"), Subjects{"Kept"});
+    EXPECT_EQ(OnServer("Trash"), Subjects{"Thrown away"}); // it would have been moved first
+    archive({thrownAway});
+    EXPECT_SOON(OnServer("Archive"), (Subjects{"Kept", "Thrown away"}));
 }
 
 TEST_F(MailsOwnMenu, LeavesAMailToOneselfInSentWhenItIsThrownAway) {

@@ -51,15 +51,20 @@ IEMailSyncToDbLoopAction::result_t ShowWork(const char* textId, std::size_t mail
 
 enum class Purpose { Move, Archive, Delete };
 
+bool IsBin(int folderType) {
+    return folderType == folder_trash || folderType == folder_junk;
+}
+
 // The copies that a person means who sees the mails in this folder, which may be none. Write loop.
 id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds, int folderId,
                         Purpose purpose) {
     const auto store = services.EMailDatabaseWriteManager();
-    const auto folder = store->GetFolder(folderId);
-    const bool isPlace =
-        folder.IsValid() && folder->m_folderType != folder_starred; // that shows all folders' mails
-    const bool isBin =
-        folder.IsValid() && (folder->m_folderType == folder_trash || folder->m_folderType == folder_junk);
+    const auto typeOf = [&](int id) {
+        const auto folder = store->GetFolder(id);
+        return folder.IsValid() ? int(folder->m_folderType) : -1;
+    };
+    const int seenIn = typeOf(folderId);
+    const bool isPlace = seenIn != -1 && seenIn != folder_starred; // that shows all folders' mails
     const int inboxId = services.EMailFolderMapping()->GetFolderId(folder_inbox);
     const int sentId = services.EMailFolderMapping()->GetFolderId(folder_sent);
     std::map<int, std::vector<std::pair<int, int>>> byMail; // folder and link
@@ -76,7 +81,7 @@ id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds,
         };
         // Archived, a mail leaves the inbox and keeps its labels, of which trash and spam are none.
         const auto isLabelled = [&, id = mailId] { return store->GetEMailContent(id)->HasLabels(); };
-        if (isPlace && !(purpose == Purpose::Archive && !isBin && isLabelled()) &&
+        if (isPlace && !(purpose == Purpose::Archive && !IsBin(seenIn) && isLabelled()) &&
             (take([&](int id) { return id == folderId; }) || purpose == Purpose::Delete))
             continue;
         if (purpose == Purpose::Archive)
@@ -84,12 +89,22 @@ id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds,
         else if (!take([&](int id) { return id != sentId; }))
             take([](int) { return true; });
     }
-    // What is seen without its folder, as what a search finds, may lie in the inbox with none of its mails.
-    if (purpose == Purpose::Archive && !isPlace && meant.empty())
+    // What is seen without its folder, as what a search finds, may have none of its mails in the inbox. What
+    // was thrown away comes back if there is nothing else.
+    if (purpose == Purpose::Archive && !isPlace && meant.empty()) {
+        id_set_t thrownAway;
         for (const auto& [mailId, links] : byMail)
-            for (const auto& [placeId, linkId] : links)
-                if (placeId != sentId && !store->GetEMailContent(mailId)->HasLabels())
+            for (const auto& [placeId, linkId] : links) {
+                const int type = typeOf(placeId);
+                if (IsBin(type))
+                    thrownAway.insert(linkId);
+                else if (type != folder_sent && type != folder_drafts &&
+                         !store->GetEMailContent(mailId)->HasLabels())
                     meant.insert(linkId);
+            }
+        if (meant.empty())
+            meant = std::move(thrownAway);
+    }
     return meant;
 }
 

@@ -684,6 +684,7 @@ TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
         if (reply.starts_with("250 2.0.0 Ok: queued"))
             reply.clear(); // which ends the connection
     });
+    TimeHelper::SetNow(TimeHelper::Now()); // it is looked for when a minute has passed
     const auto draft = Write({"bob@example.org"}, "Once");
     Start(draft);
     EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
@@ -699,11 +700,9 @@ TEST_F(SendTest, AMailThatMayHaveArrivedIsNotSentAgainUnasked) {
     // A server that files copies itself tells in the end.
     imap.Save(me, "Sent", WaitForMail("bob@example.org"));
     Services().EMailFolderSyncManager()->ResyncSentbox();
-    EXPECT_TRUE(WaitFor([&] {
-        TimeHelper::SetNow(TimeHelper::Now() + 1);
-        return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
-    }));
-    TimeHelper::SetNow(0);
+    ASSERT_TRUE(WaitFor([&] { return IsOnServer(draft); }));
+    EXPECT_TRUE(
+        PassTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); }));
 }
 
 // The line may be away for longer than the minute in which it is looked for.
@@ -712,6 +711,7 @@ TEST_F(SendTest, AMailThatMayHaveArrivedIsLookedForAgainWhenTheAccountHasSignedI
         if (reply.starts_with("250 2.0.0 Ok: queued"))
             reply.clear();
     });
+    TimeHelper::SetNow(TimeHelper::Now());
     const auto draft = Write({"bob@example.org"}, "Good night");
     Start(draft);
     EXPECT_EQ(Finish(draft)->GetState(), send_state_failed);
@@ -723,11 +723,9 @@ TEST_F(SendTest, AMailThatMayHaveArrivedIsLookedForAgainWhenTheAccountHasSignedI
     network->SetLine(Varnu::account_line_t::Away);
     network->SetLine(Varnu::account_line_t::SignedIn);
     Services().EMailFolderSyncManager()->ResyncSentbox();
-    EXPECT_TRUE(WaitFor([&] {
-        TimeHelper::SetNow(TimeHelper::Now() + 1);
-        return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
-    }));
-    TimeHelper::SetNow(0);
+    ASSERT_TRUE(WaitFor([&] { return IsOnServer(draft); }));
+    EXPECT_TRUE(
+        PassTimeUntil([&] { return !Services().EMailDraftManager()->GetExists(draft->GetEMailId()); }));
 }
 
 TEST_F(SendTest, WhoMayHaveAnIndividualCopyIsAskedAboutOnce) {

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/notify/AppActions.h"
@@ -28,7 +30,10 @@ protected:
             askedForPassword = askedForPassword || !receive;
         };
     }
-    ~SenderTest() override { Varnu::CAppActions::Table() = m_actions; }
+    ~SenderTest() override {
+        Varnu::CAppActions::Table() = m_actions;
+        Varnu::TimeHelper::SetNow(0);
+    }
 
     void SignIn() { SignIn(RecordFor(imap, &smtp)); }
     void SignIn(const Varnu::PluginNS::EMailDomainInfo& servers) {
@@ -70,6 +75,17 @@ protected:
         EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return Count(user, folder) > 0; })) << user;
         const std::string printed = imap.Admin({"fetch", "-u", user, "text", "mailbox", folder, "1"});
         return printed.substr(printed.find('\n') + 1);
+    }
+    // Whether the Sent folder is known to hold the server's own copy.
+    bool IsOnServer(const draft_ptr& draft) {
+        return Services().EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(
+                   SentFolderId(), draft->GetEMailId()) != nullptr;
+    }
+    static bool PassTimeUntil(const std::function<bool()>& condition, int seconds = 1) {
+        return ZQ::Testing::WaitFor([&] {
+            Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + seconds);
+            return condition();
+        });
     }
 
     const std::string me = "ann@example.org";

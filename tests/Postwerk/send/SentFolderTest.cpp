@@ -31,10 +31,7 @@ enum class Server { FilesNothing, FilesACopy, FilesACopyThatIsNotSeenInTime };
 class SentFolderTest : public SenderTest, public testing::WithParamInterface<Server> {
 protected:
     using SenderTest::SenderTest;
-    ~SentFolderTest() override {
-        account.reset(); // before the line that it uses
-        TimeHelper::SetNow(0);
-    }
+    ~SentFolderTest() override { account.reset(); } // before the line that it uses
 
     // Without TLS. The first uploads into the Sent folder are spoilt.
     void SignInSpoiling(int uploadCount, void (*spoil)(std::string& command)) {
@@ -49,12 +46,6 @@ protected:
         servers.imapFeature = "";
         SignIn(servers);
     }
-    static bool PassTimeUntil(const std::function<bool()>& condition, int seconds = 1) {
-        return WaitFor([&] {
-            TimeHelper::SetNow(TimeHelper::Now() + seconds);
-            return condition();
-        });
-    }
     // The draft goes when the mail lies in the server's folder. Asking the server each time would slow the
     // clock down.
     static bool PassTimeUntilFiled(CApplicationResource& services, const draft_ptr& draft, int seconds = 1) {
@@ -66,10 +57,6 @@ protected:
     }
     int CountStored() {
         return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(SentFolderId());
-    }
-    bool IsOnServer(const draft_ptr& draft) {
-        return Services().EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(
-                   SentFolderId(), draft->GetEMailId()) != nullptr;
     }
 
     std::atomic<int> uploads = 0; // after SignInSpoiling

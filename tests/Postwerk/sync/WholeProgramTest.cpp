@@ -5,6 +5,7 @@
 #include "tests/Postwerk/support/SyncedAccount.h"
 #include "tests/Postwerk/sync/Tables.h"
 #include "tests/mailwire/servers/WaitUntil.h"
+#include "tests/support/Patience.h"
 
 #include <gmock/gmock.h>
 
@@ -12,8 +13,6 @@
 #include <random>
 
 namespace {
-
-using namespace std::chrono_literals;
 
 // The program as a person starts it, with an account that has only just begun to fetch its mail.
 class WholeProgram : public testing::Test {
@@ -39,21 +38,25 @@ protected:
         return std::stoi(Tables(m_folder, file)("select count(*) from " + from).at(0));
     }
 
+    // It would end itself when it hasn't quit after 30 seconds, which a sanitizer's build may need.
+    static Process Start() { return Process({"env", "--ignore-signal=ALRM", PROGRAM}); }
+
     // Lets it store more mails, then sends the signal a little later. Gives the exit code.
     int Interrupt(int signal, std::chrono::milliseconds delay) const {
         const int before = Count("emailContentBean_t");
-        Process program({PROGRAM});
-        EXPECT_TRUE(
-            WaitUntil([&] { return before == kCount || Count("emailContentBean_t") > before; }, 120s));
+        Process program = Start();
+        EXPECT_TRUE(WaitUntil([&] { return before == kCount || Count("emailContentBean_t") > before; },
+                              2 * Patience()));
         std::this_thread::sleep_for(delay);
         kill(program.GetId(), signal);
         return program.Wait();
     }
 
     void ExpectEverythingAfterTheNextStart() const {
-        Process program({PROGRAM});
-        EXPECT_TRUE(WaitUntil([&] { return Count("emailFolderBean_t where syncAll") == 1; }, 240s));
-        EXPECT_TRUE(WaitUntil([&] { return Count("emailSearchBean_t_content", "ft.db") == kCount; }, 120s));
+        Process program = Start();
+        EXPECT_TRUE(WaitUntil([&] { return Count("emailFolderBean_t where syncAll") == 1; }, 4 * Patience()));
+        EXPECT_TRUE(
+            WaitUntil([&] { return Count("emailSearchBean_t_content", "ft.db") == kCount; }, 2 * Patience()));
         kill(program.GetId(), SIGTERM);
         EXPECT_EQ(program.Wait(), 0);
 

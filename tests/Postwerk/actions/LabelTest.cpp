@@ -97,6 +97,18 @@ TEST_F(WithLabels, DontHoldAMailInTheTrashOrAmongSpamWhenItIsArchived) {
     }
 }
 
+// Nobody looks at the folder where they were set in between.
+TEST_F(WithLabels, BringTheMarksOfAMailThatIsTakenOutOfSpamElsewhere) {
+    m_me.m_provider.Ask("account.save('offer', '[Gmail]/Spam')");
+    m_me.Sync("[Gmail]/Spam");
+    EXPECT_EQ(m_me.InStore(), m_me.OnServer());
+    m_me.m_provider.Ask("(account.lock.acquire(), "
+                        "account.mail('offer').flags.update({chr(92) + 'Seen', chr(92) + 'Flagged'}), "
+                        "account.move('offer', '[Gmail]/Spam', 'INBOX'), account.lock.release())");
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.InStore().contains("INBOX/offer read starred"); }))
+        << testing::PrintToString(m_me.InStore());
+}
+
 INSTANTIATE_TEST_SUITE_P(
     , Labels,
     testing::Values(

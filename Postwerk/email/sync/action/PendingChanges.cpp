@@ -9,6 +9,16 @@ std::string LooksOfMail(const std::string& messageId, const std::string& subject
     return (messageId.find('@') == messageId.npos ? std::to_string(serverDate) : messageId) + " " + subject;
 }
 
+int KeepMarks(const CPendingActionBean& wanted, int flags) {
+    const auto keep = [&](int mark, int flag) {
+        if (mark != CPendingActionBean::kNotSet)
+            flags = mark ? flags | flag : flags & ~flag;
+    };
+    keep(wanted.read, kMailRead);
+    keep(wanted.starred, kMailStarred);
+    return flags;
+}
+
 CPendingChanges::CPendingChanges(CEMailDatabaseManager& database, int folderId) : m_folderId(folderId) {
     for (const action_ptr& action : database.GetPendingActions(folderId)) {
         m_awaitsMail = m_awaitsMail || action->folderId != folderId || action->uid == 0;
@@ -28,15 +38,7 @@ bool CPendingChanges::IsLeaving(unsigned uid) const {
 
 int CPendingChanges::Keep(unsigned uid, int flags) const {
     const auto found = m_byUid.find(uid);
-    if (found == m_byUid.end())
-        return flags;
-    const auto keep = [&](int wanted, int flag) {
-        if (wanted != CPendingActionBean::kNotSet)
-            flags = wanted ? flags | flag : flags & ~flag;
-    };
-    keep(found->second->read, kMailRead);
-    keep(found->second->starred, kMailStarred);
-    return flags;
+    return found == m_byUid.end() ? flags : KeepMarks(*found->second.GetBean(), flags);
 }
 
 bool CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& looks, unsigned uid) {

@@ -8,6 +8,9 @@ namespace Varnu::PluginNS {
 // lacking, repeated and copied, and whoever wrote a mail chose its.
 std::string LooksOfMail(const std::string& messageId, const std::string& subject, unsigned serverDate);
 
+// The server's flags, with the marks that the person wants in their place.
+int KeepMarks(const EMailNS::CPendingActionBean& wanted, int flags);
+
 // What a person has done to the mails of one folder and the server doesn't know yet. It wins over what the
 // server still says: whatever brings UIDs or flags of the server into the store asks here first. As of now;
 // for one task of the write loop.

@@ -307,12 +307,22 @@ void CEMailDllHandlerImpl::ReadInvitationAgain(int mailId) {
 
 // Other changes of its flags come with the flags' own synchronisation.
 void CEMailDllHandlerImpl::RefreshKnown(mail_ptr_t& mail, const identity_t& identity) {
-    if (!identity.isLocal && !(identity.flags & kMailRead) && mail->SetReaded(false)) {
+    const bool hasNewLabel = !identity.threadId.empty() && !mail->HasLinkTo(m_folderId);
+    if (hasNewLabel ? FollowMarksOfLabelled(mail, identity.flags)
+                    : !identity.isLocal && !(identity.flags & kMailRead) && mail->SetReaded(false)) {
         mail.Update();
         m_conversations.__UpdateGroupInfo(mail->groupid);
     }
     Link(mail, identity.uid);
     CountForSender(mail, false);
+}
+
+// It has its marks in all folders at once, and may be gone from the one where they were changed before that
+// was looked at.
+bool CEMailDllHandlerImpl::FollowMarksOfLabelled(mail_ptr_t& mail, int flags) {
+    for (const auto& noted : m_database.GetPendingActionsOfMail(mail->contentid))
+        flags = KeepMarks(*noted.GetBean(), flags);
+    return FollowServerFlags(m_database, *mail.GetBean(), flags, m_folderId);
 }
 
 CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailContent& record,

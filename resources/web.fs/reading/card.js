@@ -29,7 +29,7 @@ export class Card {
     #frame;
     #framedContent;
     #isNear = false;
-    #showsAll = false;
+    #whole; // the text that the person wants to see to its end, and the "content" that it belongs to
 
     // It shows nothing before the first setOpen.
     constructor(mail, session, toggled) {
@@ -129,7 +129,7 @@ export class Card {
 
     // A mail without a text has no "content"; an empty one is still on the server.
     #showContent() {
-        const {content, isRefused, bringsQuote} = this.mail;
+        const {content, wholeSize, isRefused, bringsQuote} = this.mail;
         if (content === undefined || content === this.#framedContent)
             return;
         this.#frame?.remove();
@@ -139,20 +139,25 @@ export class Card {
         if (!content || !this.#isNear)
             return this.#body.replaceChildren(el('.loading', {title: text('loading')}, el('i'), el('i'), el('i')));
         this.#body.replaceChildren();
-        this.#body.classList.toggle('paper', hasOwnColors(content));
-        const isCut = !this.#showsAll && isTooLong(content);
+        const whole = this.#whole?.content === content && this.#whole.text, shown = whole || beginningOf(content);
+        this.#body.classList.toggle('paper', hasOwnColors(shown));
         const told = (metConditions, width) => this.session.ask('mailShown', {emailId: this.id, metConditions, width});
-        this.#frame = new MailFrame(this.#body, this.#showsAll ? content : beginningOf(content), {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, told});
+        this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, told});
         this.#framedContent = content;
-        if (isCut)
-            this.#body.append(button('link.quote', () => this.#showWhole(), text('showRest', Math.ceil(content.length / 1e6))));
+        if (!whole && isTooLong(content))
+            this.#body.append(button('link.quote', event => this.#showWhole(event.target), text('showRest', Math.ceil((wholeSize ?? content.length) / 1e6))));
         if (this.#frame.hasQuote)
             this.#body.append(this.#quoteButton());
         window.zorvanPlugin?.tell('mail', this.mail, this.element);
     }
 
-    #showWhole() {
-        this.#showsAll = true;
+    async #showWhole(pressed) {
+        pressed.disabled = true;
+        const {content, wholeSize} = this.mail;
+        const [mail] = wholeSize ? await this.session.mails([this.id], true) : [this.mail];
+        if (!mail || content !== this.#framedContent)
+            return; // it has gone, or another text has come
+        this.#whole = {content, text: mail.content};
         this.#framedContent = undefined;
         this.#showContent();
     }

@@ -46,7 +46,8 @@ export class Session {
                                       this.ask('nextPageIdForGroup', {groupId: String(this.groupId), ...values});
     }
 
-    async mails(emailIds) {
-        return emailIds.length ? (await this.ask('emailsDetail', {emailIds})).emails : [];
+    // Without more, a text of many megabytes comes as its beginning.
+    async mails(emailIds, withWholeTexts = false) {
+        return emailIds.length ? (await this.ask('emailsDetail', {emailIds, withWholeTexts})).emails : [];
     }
 }

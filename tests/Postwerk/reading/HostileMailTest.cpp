@@ -302,11 +302,30 @@ TEST_F(HostileMail, MayHaveAWordWithoutEnd) {
 
 // An answer quotes it with its style sheet, and would say something else than what was read.
 TEST_F(HostileMail, SaysTheSameHoweverLongItIs) {
-    pane.ShowMail(
+    const int mailId =
         Add(Html("<p>You pay 9<i>000</i></p>" + Repeat("<p>" + Repeat("a word ", 100) + "</p>", 3000) +
-                 "<style>.zorvan-mail i{display:none}</style>")));
+                 "<p>in May<i>be</i></p><style>.zorvan-mail i{display:none}</style>"));
+    const std::string lastLine = "[...frames()[0]?.querySelectorAll('p') ?? []].at(-1)?.innerText";
+    pane.ShowMail(mailId);
     EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('p').innerText", "You pay 9"));
-    EXPECT_EQ(pane.page.Eval("!!$('.quote')"), "true");
+    EXPECT_NE(pane.page.Eval(lastLine), "in May");
+    EXPECT_EQ(pane.page.Eval("$('.quote').textContent"), "Show the whole text (3 MB)");
+    pane.page.Click("$('.quote')");
+    EXPECT_TRUE(pane.page.Becomes(lastLine, "in May"));
+    EXPECT_EQ(pane.page.Eval("$$('.quote').length"), "0");
+}
+
+// It would hold the page up, and with it the next mail.
+TEST_F(HostileMail, GoesToThePageAsFarAsItIsShown) {
+    const auto sent = [&](const std::string& html) {
+        const email_list_t mails{account.Services().EMailInfoManager()->GetEMail(Add(html))};
+        return Varnu::UI::MailJson::ConvertEmailList(account.Context(), mails)[0]["content"].string_value();
+    };
+    const std::string words = Repeat("ein schöner Tag ", 200'000), sheet = "<style>i{color:red}</style>";
+    EXPECT_LT(sent(words).size(), words.size() * 2 / 3);
+    EXPECT_TRUE(sent(Html(words + sheet)).ends_with(sheet + "</div>"));
+    const std::string pictures = Html("<img src=\"data:image/png;base64," + words + "\"> end" + sheet);
+    EXPECT_TRUE(sent(pictures) == pictures);
 }
 
 TEST_F(HostileMail, AWordThatItRepeatsCountlessTimesCanBeSearchedFor) {

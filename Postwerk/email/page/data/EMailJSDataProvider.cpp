@@ -50,7 +50,8 @@ struct request_t {
 void AnswerWithEmails(const request_t& request, const id_set_t& mailIds, Json::object values) {
     constexpr std::size_t kShortBodies = 256 * 1024;
     const Json::array mails = MailJson::ConvertEmailList(
-        request.context, request.services.EMailInfoManager()->GetEMailListByIdList(mailIds, true));
+        request.context, request.services.EMailInfoManager()->GetEMailListByIdList(mailIds, true),
+        request.json["withWholeTexts"].bool_value());
     std::size_t size = 0;
     for (const Json& mail : mails)
         size += mail["content"].string_value().size();

@@ -62,10 +62,32 @@ void RequestIfMissing(const context_t& context, const CEMailAttachmentPartInfo& 
     });
 }
 
+// The page cuts a text that is too long to be laid out in time, by other letters than those of its pictures.
+// This is more than it shows unasked (see frame.js), so that it cuts and counts as if it had the whole one.
+constexpr std::size_t kMostLetters = 1'600'000;
+
+std::size_t FindEndOfBeginning(std::string_view words) {
+    std::size_t letters = 0;
+    for (std::size_t place = 0; letters + words.size() - place > kMostLetters; ++place)
+        if (words[place] == '"' && words.substr(place).starts_with("\"data:image"))
+            place = std::min(words.find('"', place + 1), words.size()) - 1;
+        else if ((words[place] & 0xC0) != 0x80 && ++letters > kMostLetters)
+            return place;
+    return words.size();
+}
+
+// With the style sheet, which stands last. Without it the mail would say other words.
+std::string BeginningOf(const std::string& text) {
+    const std::size_t sheet = std::min(text.rfind("<style>"), text.size());
+    const std::size_t end = FindEndOfBeginning(std::string_view(text).substr(0, sheet));
+    return end == sheet ? text : text.substr(0, end) + text.substr(sheet);
+}
+
 class CMailWriter {
 public:
-    explicit CMailWriter(const context_t& context)
+    CMailWriter(const context_t& context, bool withWholeTexts)
         : m_context(context)
+        , m_withWholeTexts(withWholeTexts)
         , m_contacts(CPageActions::Table().contactAddresses(context)) {}
 
     Json Write(CEMailInfo& mail) const {
@@ -103,7 +125,10 @@ public:
         if (const auto invitation = mail.GetCalendarPart())
             json["calendar"] = __MeetingCards(*invitation);
         if (const auto text = mail.GetTextPart()) {
-            json["content"] = text->GetText();
+            std::string content = m_withWholeTexts ? text->GetText() : BeginningOf(text->GetText());
+            if (content.size() < text->GetText().size())
+                json["wholeSize"] = static_cast<int>(text->GetText().size());
+            json["content"] = std::move(content);
             if (text->IsEmpty() && IsRefused(m_context, mail.GetRecordId()))
                 json["isRefused"] = true;
             else if (text->IsEmpty())
@@ -184,6 +209,7 @@ private:
     }
 
     const context_t m_context;
+    const bool m_withWholeTexts;
     const std::set<std::string> m_contacts;
     mutable std::map<std::pair<std::string, std::string>, bool> m_haveNamesakes; // by name and address
 };
@@ -199,8 +225,8 @@ std::string LabelName(const CEMailFolder& folder) {
     return found == textIds.end() ? folder.GetFolderName() : Utf8(LangUtils::GetMText(found->second));
 }
 
-Json::array ConvertEmailList(const context_t& context, const email_list_t& mails) {
-    const CMailWriter writer(context);
+Json::array ConvertEmailList(const context_t& context, const email_list_t& mails, bool withWholeTexts) {
+    const CMailWriter writer(context, withWholeTexts);
     Json::array items;
     for (const auto& mail : mails)
         items.push_back(writer.Write(*mail));

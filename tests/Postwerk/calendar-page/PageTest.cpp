@@ -4,9 +4,11 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/page/CalendarDisplayTableView.h"
 #include "Postwerk/calendar/ui/page/CalendarUINotificationManager.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Dialogs.h"
 #include "tests/Postwerk/calendar-page/Diary.h"
 #include "tests/Postwerk/main/MainWindow.h"
+#include "tests/support/ProcessorTime.h"
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -230,6 +232,19 @@ TEST_F(CalendarPage, FollowsChangesAndTheAccount) {
     });
     EXPECT_SOON(Bars(), Texts{});
     EXPECT_EQ(day.Titles(), Texts{});
+}
+
+// As when a mailbox is read for the first time.
+TEST_F(CalendarPage, HundredsOfInvitationsDontHoldTheWindowUp) {
+    for (const char* name : {"Early", "Late"})
+        diary.Add({{.subject = name, .start = At("2026-03-01 09:00"), .frequency = "DAILY"}});
+    Open();
+    const auto change = boost::make_shared<DbStringChangeInfo_t>();
+    change->createSet.insert("Late");
+    const std::clock_t begin = std::clock();
+    for (int i = 0; i < 100; ++i)
+        diary.Context()->UINotifyManager()->onMeetingInfoChanged.Fire(change);
+    EXPECT_LT(std::clock() - begin, ProcessorTime(2));
 }
 
 TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeriesOnceThePersonAgrees) {

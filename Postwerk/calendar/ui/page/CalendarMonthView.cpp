@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/ui/page/CalendarMonthView.h"
 
 #include "DllUIWrapper/controls/TextView.h"
+#include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
@@ -17,6 +18,7 @@ namespace {
 using ZQ::UI::IUIObject;
 
 constexpr int kWeeks = UI::CCalendarViewWrapper::Rows, kDays = UI::CCalendarViewWrapper::Columns;
+constexpr int kGathering = 200; // milliseconds
 
 // Tells of the grid's rows; its days draw themselves.
 class CRowBinder : public CFunctionObjectT<CRowBinder, ZQ::UI::IBuildUIViewCallback,
@@ -48,6 +50,7 @@ public:
             for (const auto& week : m_weeks)
                 week->SetSelectId({meetingId, start});
         });
+        m_following.SetCallback([this] { __FollowChanges(); });
     }
     ~CCalendarMonthView() override { m_grid.View().SetCallback(nullptr); }
 
@@ -91,12 +94,18 @@ private:
         G::CalendarUINotificationManager()->onTaskSelected.Fire("", 0);
     }
 
-    // A change counts when its meeting is on display, which it may just have left, or is to be.
+    // Hundreds of invitations may come at once, and a month takes its time.
     void __OnMeetingsChanged(const DbStringChangeInfo_t& change) {
-        const auto isChanged = [&](const std::string& id) {
-            return change.deleteSet.contains(id) || change.updateSet.contains(id) ||
-                   change.createSet.contains(id);
-        };
+        if (m_changedIds.empty())
+            m_following.StartDelayPost(kGathering);
+        for (const auto* ids : {&change.deleteSet, &change.updateSet, &change.createSet})
+            m_changedIds.insert(ids->begin(), ids->end());
+    }
+
+    // A change counts when its meeting is on display, which it may just have left, or is to be.
+    void __FollowChanges() {
+        const auto changed = std::exchange(m_changedIds, {});
+        const auto isChanged = [&](const std::string& id) { return changed.contains(id); };
         const task_list_t tasks = __Load();
         if (std::ranges::any_of(m_shownIds, isChanged) ||
             std::ranges::any_of(tasks, isChanged, &CTaskInfoWrapper::GetTaskId))
@@ -117,6 +126,7 @@ private:
 
     void __Update(const task_list_t& tasks) {
         const int first = __FirstDay();
+        m_changedIds.clear();
         m_shownIds.clear();
         ICalendarViewLeftAction::marks_t marks(kWeeks, std::vector<bool>(kDays));
         for (const task_ptr& task : tasks) {
@@ -141,7 +151,8 @@ private:
 
     CCalendarPageGrid m_grid{*this};
     std::vector<boost::shared_ptr<ITaskRowUIViewAction>> m_weeks;
-    std::set<std::string> m_shownIds;
+    std::set<std::string> m_shownIds, m_changedIds;
+    CDelayPostProxy m_following;
     UI::CTextView m_title;
     UI::CButton m_today, m_previous, m_next;
     UI::CTypedNotifyWrapper m_taskSelected, m_meetingsChanged;

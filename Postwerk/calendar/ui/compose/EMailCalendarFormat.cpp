@@ -287,16 +287,14 @@ bool IEMailCalendarFormat::ConvertMeeting2Json(const context_ptr& context, const
     if (!stored)
         return false;
     const int start = stored->GetStartTime(), end = stored->GetEndTime();
-    calendar_context_t meeting{.startdate = Utf8(LocalDays::Text(LocalDays::Of(start))),
-                               .starttime = Utf8(Clock(start)),
-                               .enddate = Utf8(LocalDays::Text(
-                                   std::max(LocalDays::Of(end) - stored->IsAllDay(), LocalDays::Of(start)))),
-                               .endtime = Utf8(Clock(end)),
-                               .address = stored->GetAddress(),
-                               .alertIndex = FindReminder(stored->GetReminder().lead),
-                               .fullDay = stored->IsAllDay(),
-                               .bHasRule = stored->GetRule() != nullptr,
-                               .rule = {}};
+    calendar_context_t meeting;
+    SetTimes(meeting, start, end);
+    meeting.enddate =
+        Utf8(LocalDays::Text(std::max(LocalDays::Of(end) - stored->IsAllDay(), LocalDays::Of(start))));
+    meeting.address = stored->GetAddress();
+    meeting.alertIndex = FindReminder(stored->GetReminder().lead);
+    meeting.fullDay = stored->IsAllDay();
+    meeting.bHasRule = stored->GetRule() != nullptr;
     if (meeting.bHasRule && !CCalendarRuleForm::ConvertRule(stored->GetRule(), meeting))
         return false;
     json = Save(meeting);

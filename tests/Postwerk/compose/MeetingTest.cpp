@@ -68,6 +68,11 @@ protected:
         auto* const choice = static_cast<IPopupButtonAction*>(control->GetAction("IPopupButtonAction"));
         return choice ? choice->GetText() : control->GetText();
     }
+    // Start and end, without the year of their days.
+    static std::wstring Times(const Compose& window) {
+        return Shown(window["st_date"]).substr(5) + L" " + Shown(window["st_time"]) + L" " +
+               Shown(window["end_date"]).substr(5) + L" " + Shown(window["end_time"]);
+    }
     static void Choose(IUIObject* choice, const std::wstring& title) {
         Click(choice);
         ASSERT_TRUE(PickFromMenu(title));
@@ -458,9 +463,7 @@ TEST_F(MeetingTest, LateInTheEveningTheProposalSlipsIntoTheNextDay) {
         Live("Europe/Berlin", "2030-07-01", minute);
         Editor::CreateNewCalendar(context, -1);
         Compose window;
-        EXPECT_EQ(Shown(window["st_date"]).substr(5) + L" " + Shown(window["st_time"]) + L" " +
-                      Shown(window["end_date"]).substr(5) + L" " + Shown(window["end_time"]),
-                  proposed);
+        EXPECT_EQ(Times(window), proposed);
         EXPECT_THAT(window.Close(), IsEmpty());
     }
 }
@@ -486,35 +489,31 @@ TEST_F(MeetingTest, ASeriesThatIsMadeLateInTheEveningLastsNoDayLonger) {
 TEST_F(MeetingTest, AMeetingKeepsItsTimesAndItsLength) {
     Editor::CreateNewCalendar(context, -1);
     Compose window;
-    const auto times = [&] {
-        return Shown(window["st_date"]).substr(5) + L" " + Shown(window["st_time"]) + L" " +
-               Shown(window["end_date"]).substr(5) + L" " + Shown(window["end_time"]);
-    };
     window["end_date"]->SetText(L"2030-07-03");
     window["st_date"]->SetText(L"2030-07-08"); // the end follows
-    EXPECT_EQ(times(), L"07-08 11:00 07-10 11:30");
+    EXPECT_EQ(Times(window), L"07-08 11:00 07-10 11:30");
     Click(window["st_time"]);
     PressKey('A', Ctrl);
     Type(L"23:10");
     Click(window["address_lab"]);
-    EXPECT_EQ(times(), L"07-08 23:10 07-10 23:40");
+    EXPECT_EQ(Times(window), L"07-08 23:10 07-10 23:40");
     const auto field = window["st_time"]->GetRect();
     ClickAt(window->GetNativeWindow(), field.x + field.width - 6, field.y + field.height / 2);
     ASSERT_TRUE(PickFromMenu(L"23:30"));
-    EXPECT_EQ(times(), L"07-08 23:30 07-11 00:00");
+    EXPECT_EQ(Times(window), L"07-08 23:30 07-11 00:00");
 
     Click(window["full_day_event"]);
-    EXPECT_EQ(times(), L"07-08 00:00 07-11 00:00");
+    EXPECT_EQ(Times(window), L"07-08 00:00 07-11 00:00");
     Click(window["full_day_event"]);
-    EXPECT_EQ(times(), L"07-08 23:30 07-11 00:00");
+    EXPECT_EQ(Times(window), L"07-08 23:30 07-11 00:00");
 
     Click(window["btn_set_rule"]);
     Settle();
     Click(FindInWindows("ok"));
     Settle();
-    EXPECT_EQ(times(), L"07-08 23:30 07-11 00:00");
+    EXPECT_EQ(Times(window), L"07-08 23:30 07-11 00:00");
     Click(window["btn_clear_rule"]);
-    EXPECT_EQ(times(), L"07-08 23:30 07-11 00:00");
+    EXPECT_EQ(Times(window), L"07-08 23:30 07-11 00:00");
     AnswerMessageBox(AnswerNo);
     window.Close();
 }
@@ -722,18 +721,14 @@ TEST_F(MeetingTest, ADraftThatIsSentOnAJourneyInvitesToTheTimeAtWhichItWasWritte
 TEST_F(MeetingTest, AnOpenInvitationTellsItsTimeByTheClockOfWhereOneHasTravelled) {
     Editor::CreateNewCalendar(context, -1);
     Compose window;
-    const auto shown = [&] {
-        return Shown(window["st_date"]).substr(5) + L" " + Shown(window["st_time"]) + L" " +
-               Shown(window["end_date"]).substr(5) + L" " + Shown(window["end_time"]);
-    };
-    EXPECT_EQ(shown(), L"07-01 11:00 07-01 11:30");
+    EXPECT_EQ(Times(window), L"07-01 11:00 07-01 11:30");
     for (const auto& [zone, time] : {std::pair("America/Los_Angeles", L"07-01 02:00 07-01 02:30"),
                                      {"Pacific/Honolulu", L"06-30 23:00 06-30 23:30"},
                                      {"Asia/Tokyo", L"07-01 18:00 07-01 18:30"}}) {
         setenv("TZ", zone, 1);
         tzset();
         G::GlobalNotificationManager()->onZoneChanged.Fire();
-        EXPECT_EQ(shown(), time);
+        EXPECT_EQ(Times(window), time);
     }
     EXPECT_THAT(window.Close(), IsEmpty());
 }

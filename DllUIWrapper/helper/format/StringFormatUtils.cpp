@@ -3,7 +3,6 @@
 #include <boost/algorithm/string.hpp>
 
 #include <algorithm>
-#include <string_view>
 
 namespace Varnu::PluginNS {
 
@@ -57,6 +56,12 @@ std::string StringFormatUtils::TruncForSummary(const std::string& text) {
     if (text.size() <= limit)
         return text;
     return boost::replace_all_copy(___CheckUtf8(text, limit), "\r\n", " ") + "...";
+}
+
+std::size_t StringFormatUtils::FindCharacter(std::string_view text, std::size_t place) {
+    while (place > 0 && place < text.size() && IsBetween(text[place], 0x80, 0xBF))
+        --place;
+    return place;
 }
 
 std::string StringFormatUtils::FormatCalendarPlainText(const std::string& text) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace Varnu::PluginNS {
 
@@ -14,6 +15,9 @@ public:
     // A mail's text as its summary: cut to 250 characters, without line breaks, when it is longer than 250
     // bytes.
     static std::string TruncForSummary(const std::string& text);
+
+    // Where the character begins that the byte at `place` belongs to. A UTF-8 text can be cut there.
+    static std::size_t FindCharacter(std::string_view text, std::size_t place);
 
     // Turns every backslash with an "n" behind it into a line feed.
     static std::string FormatCalendarPlainText(const std::string& text);

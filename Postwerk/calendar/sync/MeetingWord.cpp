@@ -112,12 +112,9 @@ void CMeetingWord::PlaceDates(const std::function<std::optional<int>(int midnigh
 
 std::string CMeetingWord::Shorten(const std::string& text) const {
     constexpr std::size_t kLongest = 30'000;
-    std::size_t end = kLongest;
-    if (m_isOwn || text.size() <= end)
+    if (m_isOwn || text.size() <= kLongest)
         return text;
-    while ((text[end] & 0xC0) == 0x80) // within a letter
-        --end;
-    return text.substr(0, end) + "\u2026";
+    return text.substr(0, StringFormatUtils::FindCharacter(text, kLongest)) + "\u2026";
 }
 
 bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {

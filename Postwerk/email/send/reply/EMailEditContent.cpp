@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/config/EMailSettingManager.h"
@@ -63,9 +64,7 @@ std::size_t FindQuotedEnd(const std::string& html) {
             std::size_t end = std::min(text + room, tag);
             if (const std::size_t entity = html.rfind('&', end); entity != html.npos && end - entity < 10)
                 end = std::max(entity, text);
-            while (end > text && (html[end] & 0xC0) == 0x80)
-                --end;
-            return end;
+            return std::max(text, StringFormatUtils::FindCharacter(html, end));
         }
         room -= tag - text + kWeightOfTag;
         text = std::min(html.find('>', tag), html.size() - 1) + 1;

@@ -1,6 +1,7 @@
 #include "Postwerk/email/store/fulltext/SearchQuery.h"
 
 #include "DllUIWrapper/helper/format/NameText.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/email/store/fulltext/WithoutAccents.h"
 #include "Postwerk/email/store/query/Queries.h"
 
@@ -68,16 +69,16 @@ std::vector<term_t> TermsOf(ZQ::ORM::CDatabase& index, const std::string& text) 
 
 // A letter stands before it. In East Asia, names are written without blanks.
 bool IsWithinWord(const std::string& text, std::size_t place) {
-    while (place > 0 && (text[--place] & 0xC0) == 0x80) {
-    }
-    const auto first = static_cast<unsigned char>(text[place]); // of the bytes of that letter
+    if (place == 0)
+        return false;
+    const auto first = static_cast<unsigned char>(text[StringFormatUtils::FindCharacter(text, place - 1)]);
     return std::isalnum(first) || (first >= 0xC3 && first < 0xE2);
 }
 
 bool BeginsWordOf(const std::string& name, const std::string& typed) {
     const std::string small = WithoutAccents(SmallName(name)), word = WithoutAccents(SmallName(typed));
     for (auto found = small.find(word); found != small.npos; found = small.find(word, found + 1))
-        if (found == 0 || !IsWithinWord(small, found))
+        if (!IsWithinWord(small, found))
             return true;
     return false;
 }

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/SafeFileHelper.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
 #include <algorithm>
@@ -24,9 +25,7 @@ std::pair<std::string, std::string> Split(const std::string& name) {
 }
 
 std::string Shortened(const std::string& text, std::size_t length) {
-    while (length > 0 && length < text.size() && (text[length] & 0xC0) == 0x80) // within a character
-        --length;
-    return text.substr(0, length);
+    return text.substr(0, StringFormatUtils::FindCharacter(text, length));
 }
 
 std::wstring Write(const std::string& name, const std::string& bytes) {

@@ -60,8 +60,7 @@ std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart) {
 bool HasNamesake(const CEMailMeetingInfo& meeting, const CEMailAddress& person) {
     const std::string name = person.GetDisplayName();
     return WhoIsCalled(meeting.GetContext(), name, person.GetEMail()) != bearer_t::Owner &&
-           std::ranges::any_of(CModelServices(meeting).Addresses()->GetNamesakes(name),
-                               [&](const auto& other) { return other->GetEMail() != person.GetEMail(); });
+           !CModelServices(meeting).Addresses()->GetNamesakes(name, person.GetEMail()).empty();
 }
 
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {

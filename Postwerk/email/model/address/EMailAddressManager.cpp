@@ -68,10 +68,12 @@ void IEMailAddressManager::__IndexName(const address_t& address) {
     m_hasWritings = false;
 }
 
-const std::set<address_t>& IEMailAddressManager::GetNamesakes(const std::string& name) const {
-    static const std::set<address_t> nobody;
-    const auto found = m_byName.find(LookOfName(name));
-    return found == m_byName.end() ? nobody : found->second;
+std::vector<address_t> IEMailAddressManager::GetNamesakes(const std::string& name,
+                                                          const std::string& address) const {
+    std::vector<address_t> others;
+    if (const auto found = m_byName.find(LookOfName(name)); found != m_byName.end())
+        std::ranges::remove_copy(found->second, std::back_inserter(others), GetEMailAddress(address));
+    return others;
 }
 
 const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWritings() {

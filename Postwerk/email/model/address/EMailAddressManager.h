@@ -39,8 +39,8 @@ public:
     bool IsExists(const std::string& address) const { return m_byAddress.contains(address); }
     id_set_t GetEMailAddressIdListByName(const std::vector<std::string>& addresses) const;
 
-    // Those with this display name, as people see it.
-    const std::set<address_t>& GetNamesakes(const std::string& name) const;
+    // The others with this display name, as people see it.
+    std::vector<address_t> GetNamesakes(const std::string& name, const std::string& address) const;
     using writing_t = EMailNS::writing_t;
     // A stranger "Ann", "Ann L." or "Ann Lee (work)" may be taken for an "Ann Lee" to whom the account has
     // written, and who has another address. An "Ann Berg" isn't.

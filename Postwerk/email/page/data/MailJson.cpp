@@ -28,8 +28,6 @@
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/helper/ShortName.h"
 
-#include <boost/algorithm/string/predicate.hpp>
-
 namespace Varnu::UI::MailJson {
 namespace {
 
@@ -158,10 +156,7 @@ private:
         const bearer_t bearer = WhoIsCalled(m_context, person.GetTitle(), person.GetEMail());
         return services && bearer != bearer_t::Owner &&
                (bearer == bearer_t::Another ||
-                std::ranges::any_of(
-                    services->EMailAddressManager()->GetNamesakes(person.GetTitle()), [&](const auto& other) {
-                        return !boost::iequals(other->GetEMail(), person.GetEMail(), std::locale::classic());
-                    }));
+                !services->EMailAddressManager()->GetNamesakes(person.GetTitle(), person.GetEMail()).empty());
     }
 
     Json::array __Addresses(const CEMailHeader::address_list_t& persons) const {

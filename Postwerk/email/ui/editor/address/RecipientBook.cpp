@@ -49,9 +49,8 @@ bool IsNameShared(const context_ptr& context, const std::string& name, const std
     const bearer_t bearer = WhoIsCalled(context, name, address);
     const unsigned int since = bearer == bearer_t::Owner ? index->GetWriting(address).date : 0;
     return bearer == bearer_t::Another || Data()->HasNamesake(context, name, address) ||
-           std::ranges::any_of(index->GetNamesakes(name), [&](const auto& other) {
-               if (boost::iequals(other->GetEMail(), address, std::locale::classic()) ||
-                   (since != 0 && index->GetWriting(other->GetEMail()).date <= since))
+           std::ranges::any_of(index->GetNamesakes(name, address), [&](const auto& other) {
+               if (since != 0 && index->GetWriting(other->GetEMail()).date <= since)
                    return false;
                const auto person = owner ? FindPerson(context, other->GetEMail()) : std::nullopt;
                return !person || person->id != owner->id;

@@ -59,7 +59,7 @@ unsigned int CSuggestionRanking::__LastWrittenTo(const CDraftAddressMetaInfo& gr
 // The book doesn't keep whose an address was, but the mail knows its name.
 unsigned int CSuggestionRanking::__LastWrittenToFormer(const CDraftAddressMetaInfo& contact) const {
     unsigned int latest = 0;
-    for (const auto& seen : m_index.GetNamesakes(contact.GetTitle())) {
+    for (const auto& seen : m_index.GetNamesakes(contact.GetTitle(), contact.GetEMail())) {
         const auto found = m_writings.find(seen->GetRecordId());
         if (found != m_writings.end() && found->second.date > latest &&
             RecipientBook::IsFormerDefault(m_index.GetContext(), seen->GetEMail(), found->second) &&

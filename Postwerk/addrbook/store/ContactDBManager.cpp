@@ -120,8 +120,7 @@ void ContactDBManager::CommintTransaction() {
 bool ContactDBManager::InTransaction(const std::function<void()>& work) {
     if (m_state == State::New || m_state == State::Closed)
         return false;
-    if (m_state == State::Unusable) // the disk may have been full, and have room by now
-        __Open();
+    __Open(); // the disk may have been full, and have room by now
     try {
         BeginTransaction();
         work();

@@ -571,6 +571,16 @@ TEST_F(RecipientTest, ALinkMayNameRecipientsBehindItsQuestionMark) {
                 ElementsAre(L"ann@example.org", L"ben@example.org", L"cleo@example.org"));
 }
 
+// The server would give the mail to whoever has that name there.
+TEST_F(RecipientTest, ALinkToANameReachesNobody) {
+    Varnu::UI::PageLinks::Follow(account.Context(), "mailto:priya?cc=ben&to=ann@example.org");
+    Settle();
+    Compose window;
+    EXPECT_THAT(SavedTo(window), ElementsAre("ann@example.org"));
+    EXPECT_THAT(window.Tokens("cc"), IsEmpty());
+    EXPECT_EQ(window.Stored()->GetCc()->GetList().at(0)->GetText(), "ben");
+}
+
 TEST_F(RecipientTest, ALinkToThousandsNamesNobody) {
     std::string everybody;
     for (int i = 0; i < 1200; ++i)

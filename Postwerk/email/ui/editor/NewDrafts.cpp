@@ -154,12 +154,21 @@ bool IsLink(const std::string& text) {
     return boost::istarts_with(text, kLinkStart);
 }
 
+// A name stays text, as if it was typed: the server would give the mail to whoever bears it there.
+static std::vector<recipient_ptr> LinkedTo(const context_ptr& context, const std::string& value) {
+    if (value.find('@') != value.npos)
+        return Addressees(context, value);
+    const auto text = boost::make_shared<CDraftAddressMetaInfo>();
+    text->SetTextInfo(value);
+    return {text};
+}
+
 draft_ptr ForLink(const context_ptr& context, const std::string& link) {
     constexpr std::size_t kLongest = 10'000; // which no honest link comes near
     const std::size_t query = std::min(link.find('?'), link.size());
     const std::string to = link.substr(kLinkStart.size(), query - kLinkStart.size());
     const auto draft =
-        Answer(context, nullptr, draft_action_none, Addressees(context, CWebURLEncoder::Decode(to)));
+        Answer(context, nullptr, draft_action_none, LinkedTo(context, CWebURLEncoder::Decode(to)));
     std::vector<std::string> fields;
     boost::split(fields, link.substr(query, kLongest), boost::is_any_of("?&"));
     for (const std::string& field : fields) {
@@ -169,7 +178,7 @@ draft_ptr ForLink(const context_ptr& context, const std::string& link) {
         } else if (const bool isTo = boost::istarts_with(field, "to=");
                    isTo || boost::istarts_with(field, "cc=")) {
             const auto list = isTo ? draft->GetTo() : draft->GetCc();
-            for (const auto& addressee : Addressees(context, value))
+            for (const auto& addressee : LinkedTo(context, value))
                 list->Add(addressee);
             isTo ? draft->SetTo(list) : draft->SetCc(list);
         } else if (boost::istarts_with(field, "body=")) {

@@ -147,6 +147,18 @@ TEST_F(OpenMenu, MeansNoAnswerThatHasComeMeanwhile) {
     EXPECT_EQ(OnServer("INBOX", "UNSEEN"), Subjects{"Re: Re: Plan"});
 }
 
+TEST_F(OpenMenu, StarsWhatTheRowShowsAndNotAnAnswerThatWasThrownAway) {
+    Put({.subject = "Plan", .id = "plan@x"});
+    Put({.subject = "Re: Plan", .answers = "plan@x", .folder = "Trash"});
+    SignIn();
+    Click("delete");
+    EXPECT_SOON(list.Titles().size(), 1u);
+    Click("email_tab");
+    RightClick(list[L"Plan"]);
+    Pick("Star");
+    EXPECT_SOON(OnServer("INBOX", "FLAGGED"), Subjects{"Plan"});
+}
+
 class MailsOwnMenu : public MainWindow {
 protected:
     int IdOf(const std::wstring& subject) const {

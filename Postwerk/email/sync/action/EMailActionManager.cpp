@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/DownloadRequests.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -71,15 +72,15 @@ void CEMailActionManager::MakeStarred(const mail_ids_t& mailIds, bool starred) {
         services->EMailSyncToDbLoop()->ASyncMakeStarred({mailIds.begin(), mailIds.end()}, starred);
 }
 
-void CEMailActionManager::MakeStarredForGroup(int groupId, int, bool starred) {
+void CEMailActionManager::MakeStarredForGroup(int groupId, int folderId, bool starred) {
     const auto services = GetContext()->AppRes();
     const auto group = services ? services->EMailGroupManager()->GetGroup(groupId) : nullptr;
     if (!group)
         return;
     mail_ids_t mailIds;
     group->GetEMailIdList(mailIds);
-    if (starred && !mailIds.empty())
-        mailIds.resize(1);
+    if (const auto shown = starred ? AnsweredMail::Newest(*group, folderId) : nullptr)
+        mailIds = {EMailNS::CEMailContentBeanID(shown->GetRecordId())};
     MakeStarred(mailIds, starred);
 }
 

@@ -23,8 +23,8 @@ public:
     void MakeEMailAsReaded(const mail_ids_t& mailIds, bool read);
     void MakeAllReaded(int folderId);
     void MakeStarred(const mail_ids_t& mailIds, bool starred);
-    // Stars the conversation's first mail, or unstars all of them.
-    void MakeStarredForGroup(int groupId, int, bool starred);
+    // Stars the mail that the conversation's row in the folder shows, or unstars all of them.
+    void MakeStarredForGroup(int groupId, int folderId, bool starred);
 
     // Of a mail with several copies, the one in the source folder is meant. Where that has none, or is 0, all
     // but the one in Sent are.

@@ -136,6 +136,20 @@ TEST_F(Windows, DeleteMeansWhatLiesInTheFolderThatThePersonComesFrom) {
     window->Close(1);
 }
 
+TEST_F(Windows, DeleteAsksInTheTrash) {
+    const int trash = account.AddFolder("Trash", 4);
+    const int mail = account.AddMail({.folderId = trash, .flags = 1, .text = "mail"});
+    account.Services().EMailFolderMapping()->SyncFromDb();
+    DisplayEMailInForm(account.Context(), GroupOf(mail), trash);
+    const auto window = WaitForWindow("email_form");
+    AnswerMessageBox(1);
+    UI::CallFormAction(static_cast<UI::CXmlForm*>(window->GetOwner()),
+                       &UI::IMainFormHotkeyAction::DeleteMailInForm);
+    EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }));
+    EXPECT_EQ(CountWindows("email_form"), 1);
+    window->Close(1);
+}
+
 TEST_F(Windows, MailThatComesBehindAnotherWindowIsReadLater) {
     const int first = Add("first");
     DisplayEMailInForm(account.Context(), GroupOf(first), inbox);

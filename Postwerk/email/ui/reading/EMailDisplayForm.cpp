@@ -83,8 +83,8 @@ public:
     }
 
     void FocusToSearch() override {}
-    void DeleteMailInForm() override { _GetInSight().GetChosen().MoveToTrash(); }
-    void ShiftDeleteMailInForm() override { _GetInSight().GetChosen().DeleteForGood(); }
+    void DeleteMailInForm() override { m_renderView->Delete(false); }
+    void ShiftDeleteMailInForm() override { m_renderView->Delete(true); }
 
 private:
     // Once the person has filed or thrown away all that the window is for, its buttons would do nothing.

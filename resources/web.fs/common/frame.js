@@ -52,6 +52,9 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     ::-webkit-scrollbar-thumb { border: 2px solid transparent; border-radius: 5px; background: var(--gray5) padding-box; }
     </style>`;
 
+// Its sender would learn from the pictures that the address is read.
+const FETCHES_NOTHING = '<meta http-equiv="Content-Security-Policy" content="img-src data: cid:">';
+
 // A picture named "body" would stand in for the document's own member of that name.
 const member = (document, name) => Reflect.get(Document.prototype, name, document);
 
@@ -177,13 +180,13 @@ export class MailFrame {
 
     // `owner` tells apart the pictures of different accounts, which the browser would mix up. `told` hears which conditions
     // of the mail's sheet are met, at which width.
-    constructor(parent, html, {owner, findKeywords, showsQuote, told = () => {}}) {
+    constructor(parent, html, {owner, findKeywords, showsQuote, isSpam, told = () => {}}) {
         this.owner = owner;
         this.#conditions = conditionsIn(html);
         this.#hasBackground = /\burl\(|\bbackground=/i.test(html);
         this.#told = told;
         parent.append(this.element, this.#turned, this.#marks);
-        this.#write(html);
+        this.#write(html, isSpam);
         this.#turned.hidden = this.#root.classList.contains('paper');
         if (isPlainText(html))
             linkAddresses(this.#body);
@@ -253,10 +256,10 @@ export class MailFrame {
             style.backgroundImage = style.backgroundImage.replace(/(?<=")cid:[^"]*/g, address => shows(address) ? `${address}#` : address);
     }
 
-    #write(html) {
+    #write(html, isSpam) {
         const isPlain = isPlainText(html);
         const content = this.element.contentDocument;
-        content.write(START, '<body>', (isPlain ? markClosingQuote(html) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
+        content.write(START, isSpam ? FETCHES_NOTHING : '', '<body>', (isPlain ? markClosingQuote(html) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
         member(content, 'close').call(content);
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');

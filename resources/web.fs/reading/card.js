@@ -6,6 +6,8 @@ import {text} from '../common/texts.js';
 import {drawAttachments} from './attachments.js';
 import {drawHead, drawLine, drawSubject} from './head.js';
 
+const SPAM = 5; // the type of that folder
+
 const wordsOf = html => new DOMParser().parseFromString(html.replace(/<[^>]*>/g, ' '), 'text/html').body.textContent.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 // Most programs say in the mail what they say in the meeting, in other lines and between other words.
@@ -61,7 +63,10 @@ export class Card {
     }
 
     show(mail) {
+        const wasSpam = this.#isSpam;
         this.mail = mail;
+        if (this.#isSpam !== wasSpam)
+            this.#framedContent = undefined; // with its pictures now, or without
         const {emailId, groupId, subject, from, to, cc, summary, attachment = [], calendar = []} = mail;
         const isElsewhere = mail.isThrownAway && this.session.isAside(mail);
         const sentDateStr = mail.isDraft ? text('draft') :
@@ -77,6 +82,10 @@ export class Card {
         this.#files.show(attachment);
         this.#showNotes();
         this.#showContent();
+    }
+
+    get #isSpam() {
+        return (this.mail.label ?? []).some(({type}) => type === SPAM);
     }
 
     // What the reader has written about somebody else's meeting only says what the invitation's card shows.
@@ -142,7 +151,7 @@ export class Card {
         const whole = this.#whole?.content === content && this.#whole.text, shown = whole || beginningOf(content);
         this.#body.classList.toggle('paper', hasOwnColors(shown));
         const told = (metConditions, width) => this.session.ask('mailShown', {emailId: this.id, metConditions, width});
-        this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, told});
+        this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, isSpam: this.#isSpam, told});
         this.#framedContent = content;
         if (!whole && isTooLong(content))
             this.#body.append(button('link.quote', event => this.#showWhole(event.target), text('showRest', Math.ceil((wholeSize ?? content.length) / 1e6))));

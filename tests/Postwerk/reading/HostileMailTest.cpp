@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/context/OwnAddress.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
@@ -113,6 +114,25 @@ TEST_F(HostileMail, GetsNoOtherPictureOfTheModuleByARedirection) {
     EXPECT_TRUE(WaitFor([&] { return !web.Paths().empty(); }));
     EXPECT_TRUE(pane.page.Becomes(
         "(picture => picture.complete && picture.naturalWidth)(frames()[0].images[0])", "0"));
+}
+
+// People look through what was taken for spam, as some of it is none.
+TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
+    const int junk = account.AddFolder("Junk", folder_junk);
+    const std::string html = Html("<img src=\"" + web.Url("/picture") + "\">");
+    const int mail = account.AddMail({.folderId = junk, .flags = 1, .text = html});
+    const std::string picture = "(({dataset, complete, naturalWidth}) => !dataset.src && complete && "
+                                "naturalWidth)(frames()[0].images[0])";
+    pane.ShowMail(mail, junk);
+    EXPECT_TRUE(pane.page.Becomes(picture, "0"));
+    EXPECT_THAT(web.Paths(), IsEmpty());
+    account.Write([&](auto& store) {
+        for (auto& link : store.GetEMailLinkListByEmailIdList({mail})) {
+            link->folderId = inbox;
+            link.Update();
+        }
+    });
+    EXPECT_TRUE(pane.page.Becomes(picture, "40")) << "it is none";
 }
 
 TEST_F(HostileMail, APictureOpensAsAPictureWhateverItsName) {

@@ -172,14 +172,15 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"photos.apk", "PK\3\4"}, // to a desktop, a kind of ".jar"
                                          {"Bill", "# KDE Config File\n#" + std::string(300, ' ') +
                                                       "\n[Desktop Entry]\nType=Application\nExec=x"},
-                                         {"Viewer.AppImage", "\177ELF"}})});
+                                         {"Viewer.AppImage", "\177ELF"},
+                                         {"Office files.remmina", "[remmina]\nprecommand=x"}})});
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (const char* part : {"2", "3", "4", "5", "6", "7", "8", "9"})
+    for (const char* part : {"2", "3", "4", "5", "6", "7", "8", "9", "10"})
         me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), part));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 8; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 9; }));
     EXPECT_THAT(opened, ElementsAre(HasSubstr("plan.pdf")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);

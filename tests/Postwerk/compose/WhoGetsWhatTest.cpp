@@ -79,6 +79,14 @@ TEST_F(WhoGetsWhatTest, WhomThePersonSeesWhateverHappensToTheDraft) {
                  PressKey(ZQ::Types::KeyReturn);
              },
              {"mum", "dad"}},
+            {"individually",
+             [&] { Editor::CreateNewEditor(context); },
+             [](Compose& window) {
+                 window.TypeInto("to", L"ben@example.org, eve@example.org");
+                 Click(window["tb_editor_magic_dropdown_btn"]);
+                 Click(FindInWindows("tb_editor_individually_send"));
+             },
+             {"ben", "eve"}},
             {"reply", [&] { Editor::CreateEditorForEMail(context, question, "", false); }, {}, {"list"}},
             {"reply to all",
              [&] { Editor::CreateEditorForEMail(context, question, "", true); },

@@ -104,7 +104,9 @@ draft_ptr CEMailDraftItemInfo::Clone() const {
         attachment->GetRawInfo(row);
         attachments.push_back(CDraftAttachmentInfo::CreateNew(row));
     }
-    return boost::make_shared<CEMailDraftItemInfo>(*m_bean, std::move(attachments));
+    bean_t columns = *m_bean;
+    columns.SetContext(GetContext()); // the person may have chosen another sender since
+    return boost::make_shared<CEMailDraftItemInfo>(columns, std::move(attachments));
 }
 
 CEMailDraftItemInfo::list_ptr CEMailDraftItemInfo::__GetList(list_ptr& list, const std::string& column) {

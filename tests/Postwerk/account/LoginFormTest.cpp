@@ -117,6 +117,24 @@ TEST_F(LoginForm, WrongInputIsRefusedBeforeAnyServerIsAsked) {
     EXPECT_EQ(WaitForMessage(), Text("Pls check imap settings"));
 }
 
+// As with large letters on a small screen.
+TEST_F(LoginForm, InALowWindowTheKeyboardReachesTheServersAndTheButton) {
+    Set("account_id", L"ann@own.example");
+    Choose({"imap"});
+    auto rect = form->GetRect();
+    rect.height = 480;
+    form->SetRect(rect);
+    form->SetForeground();
+    EXPECT_TRUE(WaitFor([&] { return form->FindControl("imap_addr")->HasFocus(); }));
+    for (const char* name : {"smtp_port", "btn_login"}) {
+        ZQ::UI::IUIObject* const control = form->FindControl(name);
+        for (int i = 0; i < 20 && !control->HasFocus(); ++i)
+            PressKey(ZQ::Types::KeyTab);
+        const auto place = control->GetRect();
+        EXPECT_LE(place.y + place.height, rect.height) << name;
+    }
+}
+
 TEST_F(LoginForm, EveryFailureSaysWhatIsWrongAndTheNextTryWorks) {
     const int imap = world.imap.GetTlsPort(), smtp = world.smtp.GetTlsPort();
     SetServers(imap, smtp, L"nowhere.invalid");

@@ -268,6 +268,21 @@ TEST_F(Contacts, APersonIsEditedInOneWindow) {
     EXPECT_TRUE(Closed("city_input"));
 }
 
+// As with large letters on a small screen.
+TEST_F(Contacts, APersonCanBeSavedInALowWindow) {
+    book.Add("Ann", {"ann@x.org"});
+    Edit(L"Ann");
+    ZQ::UI::IUIObject* const save = Opened("btn_save");
+    ZQ::UI::INativeWindow& window = *save->GetWindow();
+    auto rect = window.GetRect();
+    rect.height = 450;
+    window.SetSizeLimits({rect.width, rect.height}, {});
+    window.SetRect(rect);
+    EXPECT_TRUE(WaitFor([&] { return save->GetRect().y + save->GetRect().height <= rect.height; }));
+    ZQ::Testing::Click(save);
+    EXPECT_TRUE(Closed("btn_save"));
+}
+
 TEST_F(Contacts, WhatCouldNotBeSavedStaysInTheForm) {
     int errors = 0;
     const auto former = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++errors; });

@@ -81,6 +81,8 @@ public:
     // Of these conversations. In folder 0 lies all mail.
     std::vector<int> GetEMailIdsInFolder(const std::vector<int>& groupIds, int folderId);
     bool HasUnread(const std::vector<int>& ids);
+    // Where all of these lie, and nowhere else, or 0.
+    int GetOnlyFolder(const std::vector<int>& ids);
     // The n with the newest header date in the inbox, and in the Sent folder.
     id_set_t QueryLatestNInboxList(int n);
     id_set_t QueryLatestNDraftList(int n);

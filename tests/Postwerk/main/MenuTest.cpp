@@ -8,6 +8,7 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
+#include "tests/mailwire/servers/Provider.h"
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -188,24 +189,26 @@ using FoundMail = MailsOwnMenu;
 
 TEST_F(FoundMail, IsArchivedFromWhereItLiesButWhatWasThrownAwayOnlyAlone) {
     CreateFolder("Work");
-    Put({.subject = "Kept", .folder = "Work"});
-    Put({.subject = "Thrown away", .folder = "Trash"});
+    Put({.subject = "Kept", .id = "kept@x", .folder = "Work"});
+    Put({.subject = "Thrown away", .answers = "kept@x", .folder = "Trash"});
+    Put({.subject = "New"});
     SignIn();
     Click("delete");
     EXPECT_SOON(list.Titles(), Texts{L"Thrown away"});
     Click("btn_email_folder");
     ZQ::Testing::Click(folders[L"Work"]);
-    EXPECT_SOON(list.Titles(), Texts{L"Kept"});
-    const PluginNS::CEMailContentBeanID kept(IdOf(L"Kept")), thrownAway(IdOf(L"Thrown away"));
+    EXPECT_SOON(list.Titles().size(), 1u);
+    const PluginNS::CEMailContentBeanID kept(IdOf(L"Kept")), thrownAway(IdOf(L"Thrown away")),
+        other(IdOf(L"New"));
     const auto archive = [&](const PluginNS::CEMailActionManager::mail_ids_t& mails) {
         account->GetContext()->AppRes()->EMailActionManager()->MoveToTypedFolder(PluginNS::folder_allmail, 0,
                                                                                  mails);
     };
-    archive({kept, thrownAway});
-    EXPECT_SOON(OnServer("Archive"), Subjects{"Kept"});
+    archive({kept, thrownAway, other});
+    EXPECT_SOON(OnServer("Archive"), (Subjects{"Kept", "New"}));
     EXPECT_EQ(OnServer("Trash"), Subjects{"Thrown away"}); // it would have been moved first
     archive({thrownAway});
-    EXPECT_SOON(OnServer("Archive"), (Subjects{"Kept", "Thrown away"}));
+    EXPECT_SOON(OnServer("Archive"), (Subjects{"Kept", "New", "Thrown away"}));
 }
 
 TEST_F(MailsOwnMenu, LeavesAMailToOneselfInSentWhenItIsThrownAway) {
@@ -274,6 +277,33 @@ TEST_F(Toolbar, MovesWhatIsShownAndGoesOnToTheNext) {
     Click("tab_archive");
     EXPECT_SOON(list.Titles(), {});
     EXPECT_FALSE(Enabled("tab_reply")); // nothing is shown any more
+}
+
+// All mail is archived there, but for what lies in the inbox, too.
+TEST_F(Toolbar, ArchivesFromAnotherLabelOnlyWhatIsInTheInbox) {
+    Provider provider;
+    provider.Ask("account.folders.update(Work=Folder('Work', ''))");
+    provider.Ask("account.save('A', 'Work', ago=1)");
+    provider.Ask("account.save('B', also=['Work'], ago=2)");
+    account.emplace(PluginNS::EMailDomainInfo{"", "127.0.0.1:" + std::to_string(provider.GetPort()),
+                                              "127.0.0.1:" + provider.Ask("account.smtp"), "", "", ""},
+                    "sam@example.org");
+    EXPECT_SOON(list.Titles(), Texts{L"B"});
+    Click("btn_email_folder");
+    ZQ::Testing::Click(folders[L"Work"]);
+    EXPECT_SOON(list.Titles(), (Texts{L"A", L"B"}));
+    Open(L"A");
+    EXPECT_FALSE(Enabled("tab_archive"));
+    Click("tab_archive");
+    EXPECT_EQ(list.Selected(), Texts{L"A"}); // the next press would have meant the next mail
+    RightClick(list[L"A"]);
+    EXPECT_FALSE(MenuHas("Move to Archive"));
+    PressKey(ZQ::Types::KeyEscape);
+    Open(L"B");
+    Click("tab_archive");
+    EXPECT_SOON(Enabled("tab_archive"), false);
+    Click("email_tab");
+    EXPECT_SOON(list.Titles(), Texts{});
 }
 
 // Whoever has got a copy of it can name it as the mail that he answers.

@@ -177,11 +177,23 @@ TEST_F(Search, AHitThatIsDeletedSaysSoUntilItIsGoneForGood) {
     UI::CallFormAction(form, &UI::IMainFormHotkeyAction::DeleteMailInForm);
     EXPECT_SOON(list.TextsOf("email_contactgroup"), {Said("EMailBoxTypeTrash")});
     ZQ::Testing::Click(list[L"Rooms"]);
-    EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+    EXPECT_SOON(Shown("tab_delete"), Said("Delete Permanent"));
     AnswerMessageBox(kYes);
-    UI::CallFormAction(form, &UI::IMainFormHotkeyAction::ShiftDeleteMailInForm);
+    UI::CallFormAction(form, &UI::IMainFormHotkeyAction::DeleteMailInForm);
     EXPECT_SOON(list.Titles(), Texts{});
     EXPECT_SOON(Control("tab_reply")->IsEnabled(), false);
+}
+
+TEST_F(Search, TakesAHitOutOfSpam) {
+    Begin();
+    Enter(L"large");
+    RightClick(list[L"Rooms"]);
+    Pick("Mark as spam");
+    EXPECT_SOON(OnServer("Junk"), {"Rooms"});
+    RightClick(list[L"Rooms"]);
+    EXPECT_FALSE(MenuHas("Mark as spam"));
+    Pick("Not spam");
+    EXPECT_SOON(OnServer("Junk"), {});
 }
 
 TEST_F(Search, LeavesTheCalendarForTheMailThatItFindsAndComesBack) {

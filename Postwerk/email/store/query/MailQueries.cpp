@@ -121,6 +121,15 @@ bool IEMailDatabaseReadManager::HasUnread(const std::vector<int>& ids) {
     return Count(m_database, "from emailContentBean_t where (m_flags&1)=0 and contentid" + kInList, ids) > 0;
 }
 
+int IEMailDatabaseReadManager::GetOnlyFolder(const std::vector<int>& ids) {
+    const auto folderIds = Values<int>(m_database,
+                                       "select distinct folderId value from emailFolderLinkBean_t where"
+                                       " emailRecordId" +
+                                           kInList + " limit 2",
+                                       ids);
+    return folderIds.size() == 1 ? folderIds.front() : 0;
+}
+
 BeanListT<Mail> IEMailDatabaseReadManager::GetAllUnreadEMails() {
     return Rows<Mail>(m_database, "where " + kUnread + kLatestFirst);
 }

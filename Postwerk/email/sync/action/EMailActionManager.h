@@ -30,6 +30,8 @@ public:
     // but the one in Sent are.
     void MoveToTrash(int fromFolderId, const mail_ids_t& mailIds);
     void MoveToTypedFolder(int folderType, int fromFolderId, const mail_ids_t& mailIds);
+    // Whether moving them to the archive would move any.
+    bool CanBeArchived(int fromFolderId, const mail_ids_t& mailIds) const;
     void MoveToFolder(int fromFolderId, const mail_ids_t& mailIds, int toFolderId);
     void MoveToFolder(const link_ids_t& linkIds, int toFolderId);
 

@@ -51,24 +51,52 @@ IEMailSyncToDbLoopAction::result_t ShowWork(const char* textId, std::size_t mail
 
 enum class Purpose { Move, Archive, Delete };
 
-bool IsBin(int folderType) {
-    return folderType == folder_trash || folderType == folder_junk;
+using store_t = EMailNS::IEMailDatabaseReadManager;
+
+// Whether a mail that is seen in the folder lies there: that of the starred ones shows all folders' mails.
+bool IsPlace(CEMailFolderMapping& folders, int folderId) {
+    return folderId > 0 && folders.GetFolderType(folderId) != folder_starred;
 }
 
-// The copies that a person means who sees the mails in this folder, which may be none. Write loop.
-id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds, int folderId,
+// Archived, a mail leaves the folder in which it is seen, but where folders are labels only the inbox: it
+// keeps the others, of which trash and spam are none. Of a conversation that is seen without its folder, the
+// first of these kinds is meant that it has.
+id_set_t FindLinksToArchive(store_t& store, CEMailFolderMapping& folders, const id_set_t& mailIds,
+                            int folderId) {
+    enum kind_t { Seen, InInbox, Filed, ThrownAway };
+    const bool isPlace = IsPlace(folders, folderId);
+    std::map<int, std::pair<int, bool>> mails; // the conversation, and whether the mail has labels
+    for (const auto& mail : store.GetEMailContentList(mailIds))
+        mails[mail->contentid] = {mail->groupid, mail->HasLabels()};
+    std::map<int, std::map<kind_t, id_set_t>> byConversation;
+    for (const auto& link : store.GetEMailLinkListByEmailIdList(mailIds)) {
+        const auto [groupId, hasLabels] = mails[link->emailRecordId];
+        const int type = folders.GetFolderType(link->folderId);
+        const bool isBin = type == folder_trash || type == folder_junk, isLabel = hasLabels && !isBin;
+        const bool isFiled = type == folder_normal && !isLabel;
+        auto& copies = byConversation[groupId];
+        if (isPlace && link->folderId == folderId && !isLabel)
+            copies[Seen].insert(link->recordId);
+        else if (type == folder_inbox)
+            copies[InInbox].insert(link->recordId);
+        else if (!isPlace && (isBin || isFiled))
+            copies[isBin ? ThrownAway : Filed].insert(link->recordId);
+    }
+    id_set_t meant;
+    for (auto& [groupId, copies] : byConversation)
+        if (!copies.empty())
+            meant.merge(copies.begin()->second);
+    return meant;
+}
+
+// The copies that a person means who sees the mails in this folder, which may be none.
+id_set_t FindMeantLinks(store_t& store, CEMailFolderMapping& folders, const id_set_t& mailIds, int folderId,
                         Purpose purpose) {
-    const auto store = services.EMailDatabaseWriteManager();
-    const auto typeOf = [&](int id) {
-        const auto folder = store->GetFolder(id);
-        return folder.IsValid() ? int(folder->m_folderType) : -1;
-    };
-    const int seenIn = typeOf(folderId);
-    const bool isPlace = seenIn != -1 && seenIn != folder_starred; // that shows all folders' mails
-    const int inboxId = services.EMailFolderMapping()->GetFolderId(folder_inbox);
-    const int sentId = services.EMailFolderMapping()->GetFolderId(folder_sent);
+    if (purpose == Purpose::Archive)
+        return FindLinksToArchive(store, folders, mailIds, folderId);
+    const int sentId = folders.GetFolderId(folder_sent);
     std::map<int, std::vector<std::pair<int, int>>> byMail; // folder and link
-    for (const auto& link : store->GetEMailLinkListByEmailIdList(mailIds))
+    for (const auto& link : store.GetEMailLinkListByEmailIdList(mailIds))
         byMail[link->emailRecordId].emplace_back(link->folderId, link->recordId);
     id_set_t meant;
     for (const auto& [mailId, links] : byMail) {
@@ -79,31 +107,11 @@ id_set_t FindMeantLinks(CApplicationResource& services, const id_set_t& mailIds,
                     meant.insert(linkId);
             return meant.size() > size;
         };
-        // Archived, a mail leaves the inbox and keeps its labels, of which trash and spam are none.
-        const auto isLabelled = [&, id = mailId] { return store->GetEMailContent(id)->HasLabels(); };
-        if (isPlace && !(purpose == Purpose::Archive && !IsBin(seenIn) && isLabelled()) &&
+        if (IsPlace(folders, folderId) &&
             (take([&](int id) { return id == folderId; }) || purpose == Purpose::Delete))
             continue;
-        if (purpose == Purpose::Archive)
-            take([&](int id) { return id == inboxId; });
-        else if (!take([&](int id) { return id != sentId; }))
+        if (!take([&](int id) { return id != sentId; }))
             take([](int) { return true; });
-    }
-    // What is seen without its folder, as what a search finds, may have none of its mails in the inbox. What
-    // was thrown away comes back if there is nothing else.
-    if (purpose == Purpose::Archive && !isPlace && meant.empty()) {
-        id_set_t thrownAway;
-        for (const auto& [mailId, links] : byMail)
-            for (const auto& [placeId, linkId] : links) {
-                const int type = typeOf(placeId);
-                if (IsBin(type))
-                    thrownAway.insert(linkId);
-                else if (type != folder_sent && type != folder_drafts &&
-                         !store->GetEMailContent(mailId)->HasLabels())
-                    meant.insert(linkId);
-            }
-        if (meant.empty())
-            meant = std::move(thrownAway);
     }
     return meant;
 }
@@ -126,7 +134,8 @@ void ChangeMeantLinks(const boost::shared_ptr<CEMailContext>& context,
                       const CEMailActionManager::mail_ids_t& mailIds, int folderId, Purpose purpose,
                       const change_t& change) {
     const auto find = [=, ids = id_set_t(mailIds.begin(), mailIds.end())](CApplicationResource& services) {
-        return FindMeantLinks(services, ids, folderId, purpose);
+        return FindMeantLinks(*services.EMailDatabaseWriteManager(), *services.EMailFolderMapping(), ids,
+                              folderId, purpose);
     };
     ChangeLinks(context, find, change);
 }
@@ -145,6 +154,18 @@ void Move(CApplicationResource& services, const CEMailActionManager::mail_ids_t&
 
 void CEMailActionManager::MoveToTrash(int fromFolderId, const mail_ids_t& mailIds) {
     MoveToTypedFolder(folder_trash, fromFolderId, mailIds);
+}
+
+// Mostly the first of them tells, and there may be tens of thousands.
+bool CEMailActionManager::CanBeArchived(int fromFolderId, const mail_ids_t& mailIds) const {
+    const auto services = mailIds.empty() ? nullptr : GetContext()->AppRes();
+    const auto isAnyMeant = [&](const id_set_t& ids) {
+        return !FindLinksToArchive(*services->EMailDatabaseManager(), *services->EMailFolderMapping(), ids,
+                                   fromFolderId)
+                    .empty();
+    };
+    return services && services->EMailFolderMapping()->GetFolderType(fromFolderId) != folder_allmail &&
+           (isAnyMeant({mailIds.front()}) || isAnyMeant({mailIds.begin(), mailIds.end()}));
 }
 
 // A mailbox may have had no need of the folder so far.
@@ -220,7 +241,7 @@ void CEMailActionManager::DeleteAllIn(int folderId, unsigned endUid) {
         else
             for (const auto& link : store->QueryEMailFolderLinkList(folderId, 1, endUid))
                 mailIds.insert(link->emailRecordId);
-        return FindMeantLinks(services, mailIds, folderId, Purpose::Delete);
+        return FindMeantLinks(*store, *services.EMailFolderMapping(), mailIds, folderId, Purpose::Delete);
     };
     ChangeLinks(GetContext(), find,
                 [done = ShowWork(kDeleteTexts.start, kFewMails + 1)](auto& writer, const id_set_t& linkIds) {

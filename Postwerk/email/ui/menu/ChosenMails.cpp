@@ -11,6 +11,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/ui/editor/address/RecipientBook.h"
@@ -59,6 +60,28 @@ std::vector<int> WithoutFriends(const boost::shared_ptr<CEMailContext>& context,
 }
 
 } // namespace
+
+CChosenMails::CChosenMails(const boost::shared_ptr<CEMailContext>& context, int folderId,
+                           std::vector<int> mailIds)
+    : m_context(context)
+    , m_folderId(folderId)
+    , m_mailIds(std::move(mailIds)) {
+    const auto services = m_folderId || !m_context ? nullptr : m_context->AppRes();
+    if (services)
+        m_folderId = services->EMailDatabaseManager()->GetOnlyFolder(m_mailIds);
+}
+
+int CChosenMails::GetFolderType() const {
+    const auto services = m_context ? m_context->AppRes() : nullptr;
+    return services ? services->EMailFolderMapping()->GetFolderType(m_folderId) : int(folder_normal);
+}
+
+bool CChosenMails::CanBeArchived() const {
+    bool can = false;
+    __Do(
+        [&](CEMailActionManager& actions, const auto& ids) { can = actions.CanBeArchived(m_folderId, ids); });
+    return can;
+}
 
 email_list_t MailsInFolder(CEMailGroup& group, int folderId) {
     email_list_t mails = group.GetEMailList();
@@ -116,6 +139,8 @@ void CChosenMails::MoveToTrash() const {
 }
 
 void CChosenMails::MoveToType(int folderType) const {
+    if (folderType == folder_allmail ? !CanBeArchived() : GetFolderType() == folderType)
+        return;
     CChosenMails meant = *this;
     if (folderType == folder_junk)
         meant.m_mailIds = WithoutFriends(m_context, m_mailIds);

@@ -20,12 +20,14 @@ void LoadMails(CApplicationResource& services, const email_group_list_t& groups)
 // happens. UI thread.
 class CChosenMails {
 public:
-    CChosenMails(const boost::shared_ptr<CEMailContext>& context, int folderId, std::vector<int> mailIds)
-        : m_context(context)
-        , m_folderId(folderId)
-        , m_mailIds(std::move(mailIds)) {}
+    // What is seen from no folder, as what a search finds, counts as seen from the one where all of it lies.
+    CChosenMails(const boost::shared_ptr<CEMailContext>& context, int folderId, std::vector<int> mailIds);
     CChosenMails(const boost::shared_ptr<CEMailContext>& context, int folderId, const id_set_t& mailIds)
         : CChosenMails(context, folderId, std::vector<int>(mailIds.begin(), mailIds.end())) {}
+
+    int GetFolderId() const { return m_folderId; }
+    int GetFolderType() const;
+    bool CanBeArchived() const;
 
     // Leaves the list's selection where it is.
     CChosenMails& Quietly();

@@ -79,7 +79,8 @@ void CEMailMenuUtils::PopupForEmailGroup(const context_ptr& context, int groupId
     if (!group)
         return;
     const auto folders = services->EMailFolderMapping();
-    const int type = folders->GetFolderType(folderId);
+    const CChosenMails chosen(context, folderId, RecordIdsOf(MailsInFolder(*group, folderId)));
+    const int type = chosen.GetFolderType();
 
     CAccountMenu menu(context, "menu/email_all.xml");
     menu.KeepOneOf(group->IsAllReaded(), kMarkUnread, kMarkRead);
@@ -87,8 +88,8 @@ void CEMailMenuUtils::PopupForEmailGroup(const context_ptr& context, int groupId
     menu.KeepOneOf(type == folder_junk, kNotSpam, kSpam);
     menu.KeepOnlyIf(type != folder_sent, kSpam);
     menu.KeepOnlyIf(type != folder_trash, kTrash);
-    menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && type != folder_allmail, kArchive);
-    MoveToMenu::Fill(menu, kMoveTo, *services, [folderId](int id) { return id == folderId; });
+    menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && chosen.CanBeArchived(), kArchive);
+    MoveToMenu::Fill(menu, kMoveTo, *services, [&](int id) { return id == chosen.GetFolderId(); });
     menu.Popup(
         [=, seen = RecordIdsOf<id_set_t>(group->GetEMailList())](CApplicationResource& now, int command) {
             DoCommand(context, now, groupId, folderId, seen, command);

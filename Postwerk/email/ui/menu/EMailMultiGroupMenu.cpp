@@ -28,18 +28,17 @@ void CEMailMenuUtils::PopupForMultiEMail(const context_ptr& context, const std::
     if (mailIds.empty())
         return;
     const auto folders = services->EMailFolderMapping();
-    const int type = folders->GetFolderType(folderId);
+    const CChosenMails chosen(context, folderId, mailIds);
+    const int type = chosen.GetFolderType();
 
     CAccountMenu menu(context, "menu/email_mutli.xml");
     menu.KeepOneOf(!store->HasUnread(mailIds), kMarkUnread, kMarkRead);
     menu.KeepOneOf(type == folder_junk, kNotSpam, kSpam);
     menu.KeepOnlyIf(type != folder_sent, kSpam);
     menu.KeepOnlyIf(type != folder_trash, kTrash);
-    menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && type != folder_allmail, kArchive);
-    MoveToMenu::Fill(menu, kMoveTo, *services, [folderId](int id) { return id == folderId; });
-    menu.Popup([chosen = CChosenMails(context, folderId, mailIds)](CApplicationResource&, int command) {
-        DoCommand(chosen, command);
-    });
+    menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && chosen.CanBeArchived(), kArchive);
+    MoveToMenu::Fill(menu, kMoveTo, *services, [&](int id) { return id == chosen.GetFolderId(); });
+    menu.Popup([chosen](CApplicationResource&, int command) { DoCommand(chosen, command); });
 }
 
 } // namespace Varnu::PluginNS

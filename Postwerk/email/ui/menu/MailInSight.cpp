@@ -66,12 +66,17 @@ CChosenMails CMailInSight::GetChosen() const {
                      : RecordIdsOf(GetMails())};
 }
 
+int CMailInSight::GetFolderType() const {
+    return (m_folderId ? CChosenMails(m_context, m_folderId, std::vector<int>()) : GetChosen())
+        .GetFolderType();
+}
+
 void CMailInSight::Delete(bool forGood) const {
-    const auto services = m_context ? m_context->AppRes() : nullptr;
-    if (forGood || (services && services->EMailFolderMapping()->GetFolderType(m_folderId) == folder_trash))
-        GetChosen().DeleteForGood();
+    const CChosenMails chosen = GetChosen();
+    if (forGood || chosen.GetFolderType() == folder_trash)
+        chosen.DeleteForGood();
     else
-        GetChosen().MoveToTrash();
+        chosen.MoveToTrash();
 }
 
 } // namespace Varnu::PluginNS

@@ -32,6 +32,7 @@ public:
     // Whether it is so for one of these. Looks no further than that one.
     bool HasMail(const std::function<bool(CEMailInfo&)>& isMeant) const;
     CChosenMails GetChosen() const;
+    int GetFolderType() const;       // of where the chosen ones are seen
     void Delete(bool forGood) const; // in the trash always for good, which asks
 
 private:

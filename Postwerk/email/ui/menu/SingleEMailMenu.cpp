@@ -105,20 +105,20 @@ void CEMailMenuUtils::PopupForEMail(const context_ptr& context, int mailId, int 
     const auto folders = services->EMailFolderMapping();
     const auto liesIn = [&](int type) { return mail->HasLinkItemFor(folders->GetFolderId(type)); };
 
+    const CChosenMails seen(context, mail->HasLinkItemFor(folderId) ? folderId : 0, std::vector{mailId});
+
     CAccountMenu menu(context, "menu/single_email_menu.xml");
     menu.KeepOneOf(mail->IsReaded(), kMarkUnread, kMarkRead);
     menu.KeepOneOf(mail->IsStarred(), kUnstar, kStar);
     menu.KeepOneOf(liesIn(folder_junk), kNotSpam, kSpam);
     menu.KeepOnlyIf(!liesIn(folder_trash), kTrash);
-    menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && !liesIn(folder_allmail), kArchive);
+    menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && (mail->HasLabels() || !liesIn(folder_allmail)) &&
+                        seen.CanBeArchived(),
+                    kArchive);
     menu.KeepOnlyIf(mail->GetAttachmentCount() > 0, kSaveAttachments);
     MoveToMenu::Fill(menu, kMoveTo, *services, [&](int id) { return mail->HasLinkItemFor(id); });
-    const email_link_list_t places = mail->GetLinkList();
-    const int shownFolderId = places.size() == 1               ? places.front()->GetFolderId()
-                              : mail->HasLinkItemFor(folderId) ? folderId
-                                                               : 0;
-    menu.Popup([=](CApplicationResource& now, int command) {
-        DoCommand(context, now, mailId, shownFolderId, command);
+    menu.Popup([=, seenId = seen.GetFolderId()](CApplicationResource& now, int command) {
+        DoCommand(context, now, mailId, seenId, command);
     });
 }
 

@@ -43,6 +43,11 @@ void CEMailToolbar::_OnContextChanged() {
     const auto hub = GetContext() ? GetContext()->UINotifyManager() : nullptr;
     m_foldersChanged = hub ? hub->onEMailSystemFolderChanged.Add([this] { __OnEMailSystemFolderChanged(); })
                            : CTypedNotifyWrapper();
+    const auto update = [this](const auto&) {
+        if (m_several.IsNothing() && !m_shown.IsNothing())
+            __UpdateButtons();
+    };
+    m_mailsMoved = hub ? hub->onEMailLinkerDbChange.Add(update) : CTypedNotifyWrapper();
 }
 
 void CEMailToolbar::__OnEMailSystemFolderChanged() {
@@ -67,10 +72,11 @@ void CEMailToolbar::__UpdateButtons() {
     for (CButton* button : {&m_reply, &m_replyAll, &m_forward})
         button->SetEnabled(!m_shown.IsNothing());
     const bool any = !__GetFiled().IsNothing();
-    const int type = __GetFolderType();
+    const int type = any ? __GetFiled().GetFolderType() : int(folder_normal);
     m_delete.SetEnabled(any);
-    m_archive.SetEnabled(any && type != folder_allmail);
-    m_spam.SetEnabled(any && __CanBeSpam());
+    m_archive.SetEnabled(any && type != folder_allmail &&
+                         (!m_several.IsNothing() || m_shown.GetChosen().CanBeArchived()));
+    m_spam.SetEnabled(any && __CanBeSpam(type));
     if (!any)
         return;
     const std::wstring caption =
@@ -79,15 +85,9 @@ void CEMailToolbar::__UpdateButtons() {
     m_delete.SetToolTip(caption);
 }
 
-int CEMailToolbar::__GetFolderType() const {
-    const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
-    return services ? services->EMailFolderMapping()->GetFolderType(__GetFiled().GetFolderId())
-                    : int(folder_normal);
-}
-
-bool CEMailToolbar::__CanBeSpam() const {
+bool CEMailToolbar::__CanBeSpam(int folderType) const {
     if (__GetFiled().GetFolderId() != 0)
-        return __GetFolderType() != folder_junk && __GetFolderType() != folder_sent;
+        return folderType != folder_junk && folderType != folder_sent;
     const auto folders = GetContext()->AppRes()->EMailFolderMapping();
     return __GetFiled().HasMail([&](CEMailInfo& mail) {
         return !mail.HasLinkItemFor(folders->GetFolderId(folder_sent)) &&

@@ -26,14 +26,13 @@ private:
     void _OnContextChanged() override;
     void __OnEMailSystemFolderChanged();
     void __UpdateButtons();
-    bool __CanBeSpam() const;
-    int __GetFolderType() const;
+    bool __CanBeSpam(int folderType) const;
     const PluginNS::CMailInSight& __GetFiled() const { return m_several.IsNothing() ? m_shown : m_several; }
 
     CButton m_delete, m_archive, m_spam, m_reply, m_replyAll, m_forward;
     PluginNS::CMailInSight m_shown, m_several;
     CPanelView m_panel;
-    CTypedNotifyWrapper m_foldersChanged;
+    CTypedNotifyWrapper m_foldersChanged, m_mailsMoved;
 };
 
 } // namespace Varnu::UI

@@ -49,6 +49,33 @@ TEST_F(BrowserTest, ReportsTheDeathOfAPageAndOpensTheNext) {
     EXPECT_THAT(document->failed, ElementsAre("fs://res/page.html"));
 }
 
+// People type on in a search field, or in a window of its own, while a page that hung is loaded again.
+TEST(BrowserPlace, APageInANewProcessTakesNobodysKeyboard) {
+    for (const bool isElsewhere : {false, true}) {
+        const TestWindow window(R"(<window id="test" width="400" height="300">
+            <edit name="search"/><browser name="page" weight="1"/></window>)");
+        auto* const page = window.As<IChromeViewAction>("page", "IChromeViewAction");
+        const CMiniComPointerT<DocumentEvents> document(new DocumentEvents);
+        page->SetDocumentEventCallback(document.Get());
+        page->ShowHtml(L"/print.html", "first");
+        ASSERT_TRUE(WaitFor([&] { return document->finished == 1; }));
+        window["search"]->SetFocus();
+        for (const pid_t renderer : OwnRenderers())
+            kill(renderer, SIGKILL);
+        ASSERT_TRUE(WaitFor([&] { return !document->failed.empty(); }));
+        const auto other = isElsewhere
+                               ? std::make_unique<TestWindow>(R"(<window id="other" width="300" height="100">
+            <edit name="text"/></window>)")
+                               : nullptr;
+        const auto field = other ? (*other)["text"] : window["search"];
+        field->SetFocus();
+        ASSERT_TRUE(WaitFor([&] { return field->HasFocus(); }));
+        page->ShowHtml(L"/print.html", "second");
+        ASSERT_TRUE(WaitFor([&] { return document->finished == 2; }));
+        EXPECT_TRUE(WaitFor([&] { return field->HasFocus(); })) << isElsewhere;
+    }
+}
+
 // What it holds from the web could be endless.
 TEST_F(BrowserTest, GetsNoMoreMemoryThanAPageNeeds) {
     Open(R"(<script>const held = [];

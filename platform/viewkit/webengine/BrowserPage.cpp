@@ -6,6 +6,7 @@
 #include "platform/viewkit/webengine/PageScripts.h"
 #include "platform/viewkit/webengine/UiThread.h"
 
+#include <QApplication>
 #include <QDeadlineTimer>
 #include <QPointer>
 #include <QUuid>
@@ -142,7 +143,19 @@ void BrowserPage::Load() {
     AskRenderer("0", QWebEngineScript::ApplicationWorld, [](const QVariant&) {});
     settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, !m_request.isText);
     InjectScripts();
+    m_newRenderer ? LoadQuietly() : load(m_request.url);
+}
+
+// The engine gives the page of a new process the keyboard, and brings its window to the front.
+void BrowserPage::LoadQuietly() {
+    const auto* const view = QWebEngineView::forPage(this);
+    const QPointer front = QApplication::activeWindow();
+    const QPointer keyboard = view ? view->window()->focusWidget() : nullptr;
     load(m_request.url);
+    if (keyboard)
+        keyboard->setFocus();
+    if (front && view && front != view->window())
+        front->activateWindow();
 }
 
 void BrowserPage::InjectScripts() {

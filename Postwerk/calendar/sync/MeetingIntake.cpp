@@ -351,7 +351,9 @@ void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
     CMeetingAttendees attendees = AttendeesOf(word);
     if (m_isOverruled)
         attendees.ForgetAnswersOfInvitation();
-    const bool isOlder = !m_isOverruled && m_source.mailId != 0 && said.createtime < m_meeting->createtime;
+    const bool countsMore = m_meeting->sequence >= 0 && said.sequence > m_meeting->sequence;
+    const bool isOlder =
+        !m_isOverruled && !countsMore && m_source.mailId != 0 && said.createtime < m_meeting->createtime;
     const bool isChanged = !isOlder && word.GetKind() != word_kind_t::Other;
     if (isChanged) {
         if (word.GetKind() == word_kind_t::Cancellation)

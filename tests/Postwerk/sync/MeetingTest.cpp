@@ -134,6 +134,18 @@ TEST_F(Meetings, AMailThatWasHeldBackUndoesNoLaterWord) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|By a program that doesn't count|0"));
 }
 
+// A new device reads the newest mail first.
+TEST_F(Meetings, WhatOvertookTheMailThatWasHeldBackCountsOnANewDeviceToo) {
+    const std::string invitation = kTimes + kMe + "SUMMARY:";
+    Receive(4, Calendar("REQUEST", invitation + "First\nSEQUENCE:0\n"));
+    Receive(3, Calendar("REQUEST", invitation + "Moved\nSEQUENCE:1\n"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Moved|0"));
+    Receive(2, Calendar("CANCEL", "SEQUENCE:2\n"));
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Moved|1"));
+    Receive(1, Calendar("REQUEST", invitation + "Moved\nSEQUENCE:1\n"));
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Moved|1"));
+}
+
 TEST_F(Meetings, OneCancelledOccurrenceLeavesTheSeriesWhicheverComesFirst) {
     const std::string series = kTimes + "SUMMARY:Series\nRRULE:FREQ=MONTHLY;BYMONTHDAY=1\n" + kMe;
     const std::string occurrence = "RECURRENCE-ID:19970801T200000Z\n" + kMe;

@@ -46,9 +46,10 @@ bool CMeetingManagerImpl::__AwaitsSentFolder(const CEMailMeetingInfo& meeting) c
     return true;
 }
 
-// Nobody needs to be told that it is cancelled.
+// Nobody needs to be told that it is cancelled. Whole days have begun before anybody comes.
 bool CMeetingManagerImpl::__HasBegun(CEMailMeetingInfo& meeting) {
-    return !meeting.GetRule() && meeting.GetStartTime() < TimeHelper::Now();
+    const int time = meeting.LastsDays() ? meeting.GetEndTime() : meeting.GetStartTime();
+    return !meeting.GetRule() && time < TimeHelper::Now();
 }
 
 void CMeetingManagerImpl::CancelMeeting(const std::string& id) {

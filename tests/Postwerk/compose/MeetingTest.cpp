@@ -303,6 +303,27 @@ TEST_F(MeetingTest, WhoDeletesAnOwnMeetingIsOfferedToTellItsAttendees) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
 }
 
+// It has begun at midnight, before anybody has come.
+TEST_F(MeetingTest, WholeDaysAreCancelledByAMailUntilTheyAreOver) {
+    draft->GetTo()->AddAddress("jane@example.org", "");
+    for (const auto& [first, last, isWhole, isAnnounced] :
+         {std::tuple("2030-07-01", "2030-07-01", true, true),
+          {"2030-06-30", "2030-07-02", true, true},
+          {"2030-06-30", "2030-06-30", true, false},
+          {"2030-07-01", "2030-07-01", false, false}}) {
+        calendar_context_t meeting = Meeting(first, "09:10", "09:55");
+        meeting.enddate = last;
+        meeting.fullDay = isWhole;
+        const std::string id = std::string(first) + last + (isWhole ? " whole" : "");
+        Store(meeting, id);
+        const int windows = Compose::CountWindows();
+        Meetings().CancelMeeting(id);
+        ASSERT_EQ(Compose::CountWindows() - windows, isAnnounced) << id;
+        if (isAnnounced)
+            Compose().Close();
+    }
+}
+
 // Attendees' programs listen to nobody else.
 TEST_F(MeetingTest, WhatChangesAMeetingComesFromTheAccountThatHasInvited) {
     const StoreAccount office("office@example.org");

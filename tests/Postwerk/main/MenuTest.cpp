@@ -211,26 +211,6 @@ TEST_F(FoundMail, IsArchivedFromWhereItLiesButWhatWasThrownAwayOnlyAlone) {
     EXPECT_SOON(OnServer("Archive"), (Subjects{"Kept", "New", "Thrown away"}));
 }
 
-TEST_F(FoundMail, IsMovedWithoutTheDraftAndWithoutWhatWasThrownAway) {
-    for (const char* folder : {"Work", "Drafts"})
-        CreateFolder(folder);
-    Put({.subject = "Plan", .id = "plan@x", .starred = true});
-    Put({.subject = "Re: Plan", .answers = "plan@x", .folder = "Trash"});
-    Put({.from = user, .subject = "My answer", .answers = "plan@x", .folder = "Drafts"});
-    SignIn();
-    Click("delete");
-    EXPECT_SOON(list.Titles().size(), 1u);
-    Click("email_tab");
-    list[L"Plan"];
-    Click("star");
-    RightClick(list[L"Plan"]);
-    Pick("Move to");
-    Pick("Work");
-    EXPECT_SOON(OnServer("Work"), Subjects{"Plan"});
-    EXPECT_EQ(OnServer("Trash"), Subjects{"Re: Plan"});
-    EXPECT_EQ(OnServer("Drafts"), Subjects{"My answer"});
-}
-
 TEST_F(MailsOwnMenu, LeavesAMailToOneselfInSentWhenItIsThrownAway) {
     const std::time_t sent = std::time(nullptr) - 60;
     for (const char* subject : {"Label", "Menu"})

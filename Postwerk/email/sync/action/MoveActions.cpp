@@ -49,7 +49,7 @@ IEMailSyncToDbLoopAction::result_t ShowWork(const char* textId, std::size_t mail
     return [outcome = COutcome::For(closeSoon)](bool isDone) { outcome->Tell(isDone); };
 }
 
-enum class Purpose { Move, ThrowAway, Archive, Delete };
+enum class Purpose { Move, Archive, Delete };
 
 using store_t = EMailNS::IEMailDatabaseReadManager;
 
@@ -58,42 +58,35 @@ bool IsPlace(CEMailFolderMapping& folders, int folderId) {
     return folderId > 0 && folders.GetFolderType(folderId) != folder_starred;
 }
 
-bool IsBin(int folderType) {
-    return folderType == folder_trash || folderType == folder_junk;
-}
-
-// Kinds of copies. Of a conversation that is seen without its folder, the first is meant that it has.
-enum kind_t { Seen, InInbox, Filed, Aside };
-using copies_t = std::map<int, std::map<kind_t, id_set_t>>; // links by conversation
-
-id_set_t TakeFirstKinds(copies_t& byConversation) {
-    id_set_t meant;
-    for (auto& [groupId, copies] : byConversation)
-        meant.merge(copies.begin()->second);
-    return meant;
-}
-
 // Archived, a mail leaves the folder in which it is seen, but where folders are labels only the inbox: it
-// keeps the others, of which trash and spam are none.
+// keeps the others, of which trash and spam are none. Of a conversation that is seen without its folder, the
+// first of these kinds is meant that it has.
 id_set_t FindLinksToArchive(store_t& store, CEMailFolderMapping& folders, const id_set_t& mailIds,
                             int folderId) {
+    enum kind_t { Seen, InInbox, Filed, ThrownAway };
     const bool isPlace = IsPlace(folders, folderId);
     std::map<int, std::pair<int, bool>> mails; // the conversation, and whether the mail has labels
     for (const auto& mail : store.GetEMailContentList(mailIds))
         mails[mail->contentid] = {mail->groupid, mail->HasLabels()};
-    copies_t byConversation;
+    std::map<int, std::map<kind_t, id_set_t>> byConversation;
     for (const auto& link : store.GetEMailLinkListByEmailIdList(mailIds)) {
         const auto [groupId, hasLabels] = mails[link->emailRecordId];
         const int type = folders.GetFolderType(link->folderId);
-        const bool isLabel = hasLabels && !IsBin(type);
+        const bool isBin = type == folder_trash || type == folder_junk, isLabel = hasLabels && !isBin;
+        const bool isFiled = type == folder_normal && !isLabel;
+        auto& copies = byConversation[groupId];
         if (isPlace && link->folderId == folderId && !isLabel)
-            byConversation[groupId][Seen].insert(link->recordId);
+            copies[Seen].insert(link->recordId);
         else if (type == folder_inbox)
-            byConversation[groupId][InInbox].insert(link->recordId);
-        else if (!isPlace && (IsBin(type) || (type == folder_normal && !isLabel)))
-            byConversation[groupId][IsBin(type) ? Aside : Filed].insert(link->recordId);
+            copies[InInbox].insert(link->recordId);
+        else if (!isPlace && (isBin || isFiled))
+            copies[isBin ? ThrownAway : Filed].insert(link->recordId);
     }
-    return TakeFirstKinds(byConversation);
+    id_set_t meant;
+    for (auto& [groupId, copies] : byConversation)
+        if (!copies.empty())
+            meant.merge(copies.begin()->second);
+    return meant;
 }
 
 // The copies that a person means who sees the mails in this folder, which may be none.
@@ -101,38 +94,26 @@ id_set_t FindMeantLinks(store_t& store, CEMailFolderMapping& folders, const id_s
                         Purpose purpose) {
     if (purpose == Purpose::Archive)
         return FindLinksToArchive(store, folders, mailIds, folderId);
-    const bool isPlace = IsPlace(folders, folderId);
     const int sentId = folders.GetFolderId(folder_sent);
     std::map<int, std::vector<std::pair<int, int>>> byMail; // folder and link
     for (const auto& link : store.GetEMailLinkListByEmailIdList(mailIds))
         byMail[link->emailRecordId].emplace_back(link->folderId, link->recordId);
-    // Drafts, and what was thrown away, don't go with the rest of their conversation to another folder.
-    const bool leavesAside = purpose == Purpose::Move && !isPlace;
-    std::map<int, int> groupIds;
-    if (leavesAside)
-        for (const auto& mail : store.GetEMailContentList(mailIds))
-            groupIds[mail->contentid] = mail->groupid;
-    const auto kindOf = [&](int placeId) {
-        const int type = leavesAside ? folders.GetFolderType(placeId) : int(folder_normal);
-        return IsBin(type) || type == folder_drafts ? Aside : Filed;
-    };
-    copies_t byConversation;
+    id_set_t meant;
     for (const auto& [mailId, links] : byMail) {
-        const auto take = [&, id = mailId, &places = links](const auto& isWanted) {
-            bool isAny = false;
-            for (const auto& [placeId, linkId] : places)
-                if (isWanted(placeId)) {
-                    byConversation[groupIds[id]][kindOf(placeId)].insert(linkId);
-                    isAny = true;
-                }
-            return isAny;
+        const auto take = [&](const auto& isWanted) {
+            const std::size_t size = meant.size();
+            for (const auto& [placeId, linkId] : links)
+                if (isWanted(placeId))
+                    meant.insert(linkId);
+            return meant.size() > size;
         };
-        if (isPlace && (take([&](int id) { return id == folderId; }) || purpose == Purpose::Delete))
+        if (IsPlace(folders, folderId) &&
+            (take([&](int id) { return id == folderId; }) || purpose == Purpose::Delete))
             continue;
         if (!take([&](int id) { return id != sentId; }))
             take([](int) { return true; });
     }
-    return TakeFirstKinds(byConversation);
+    return meant;
 }
 
 using find_t = std::function<id_set_t(CApplicationResource&)>;
@@ -192,9 +173,7 @@ void CEMailActionManager::MoveToTypedFolder(int folderType, int fromFolderId, co
     const auto services = GetContext()->AppRes();
     if (!services || services->EMailFolderMapping()->GetFolderType(fromFolderId) == folderType)
         return;
-    const auto purpose = folderType == folder_allmail ? Purpose::Archive
-                         : IsBin(folderType)          ? Purpose::ThrowAway
-                                                      : Purpose::Move;
+    const auto purpose = folderType == folder_allmail ? Purpose::Archive : Purpose::Move;
     services->EMailFolderSyncManager()->RequireSystemFolder(
         folderType, [=, context = GetContext()](int folderId) {
             const auto later = context->AppRes();

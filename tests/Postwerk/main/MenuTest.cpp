@@ -207,6 +207,8 @@ TEST_F(FoundMail, IsArchivedFromWhereItLiesButWhatWasThrownAwayOnlyAlone) {
     archive({kept, thrownAway, other});
     EXPECT_SOON(OnServer("Archive"), (Subjects{"Kept", "New"}));
     EXPECT_EQ(OnServer("Trash"), Subjects{"Thrown away"}); // it would have been moved first
+    const auto actions = account->GetContext()->AppRes()->EMailActionManager();
+    EXPECT_FALSE(actions->CanBeArchived(0, {thrownAway, kept}));
     archive({thrownAway});
     EXPECT_SOON(OnServer("Archive"), (Subjects{"Kept", "New", "Thrown away"}));
 }

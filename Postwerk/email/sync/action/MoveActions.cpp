@@ -68,19 +68,28 @@ id_set_t FindLinksToArchive(store_t& store, CEMailFolderMapping& folders, const 
     std::map<int, std::pair<int, bool>> mails; // the conversation, and whether the mail has labels
     for (const auto& mail : store.GetEMailContentList(mailIds))
         mails[mail->contentid] = {mail->groupid, mail->HasLabels()};
+    const auto links = store.GetEMailLinkListByEmailIdList(mailIds);
+    id_set_t ownIds; // sent mail and drafts, which nobody has filed
+    for (const auto& link : links)
+        if (const int type = folders.GetFolderType(link->folderId);
+            type == folder_sent || type == folder_drafts)
+            ownIds.insert(link->emailRecordId);
     std::map<int, std::map<kind_t, id_set_t>> byConversation;
-    for (const auto& link : store.GetEMailLinkListByEmailIdList(mailIds)) {
+    for (const auto& link : links) {
         const auto [groupId, hasLabels] = mails[link->emailRecordId];
         const int type = folders.GetFolderType(link->folderId);
         const bool isBin = type == folder_trash || type == folder_junk, isLabel = hasLabels && !isBin;
-        const bool isFiled = type == folder_normal && !isLabel;
         auto& copies = byConversation[groupId];
         if (isPlace && link->folderId == folderId && !isLabel)
             copies[Seen].insert(link->recordId);
         else if (type == folder_inbox)
             copies[InInbox].insert(link->recordId);
-        else if (!isPlace && (isBin || isFiled))
-            copies[isBin ? ThrownAway : Filed].insert(link->recordId);
+        else if (!isPlace && isBin)
+            copies[ThrownAway].insert(link->recordId);
+        else if (!isPlace && type == folder_normal && !isLabel)
+            copies[Filed].insert(link->recordId);
+        else if (!isPlace && !ownIds.contains(link->emailRecordId))
+            copies[Filed]; // archived already, it stays, and so does what was thrown away
     }
     id_set_t meant;
     for (auto& [groupId, copies] : byConversation)
@@ -156,7 +165,7 @@ void CEMailActionManager::MoveToTrash(int fromFolderId, const mail_ids_t& mailId
     MoveToTypedFolder(folder_trash, fromFolderId, mailIds);
 }
 
-// Mostly the first of them tells, and there may be tens of thousands.
+// In a folder mostly the first of them tells, and there may be tens of thousands.
 bool CEMailActionManager::CanBeArchived(int fromFolderId, const mail_ids_t& mailIds) const {
     const auto services = mailIds.empty() ? nullptr : GetContext()->AppRes();
     const auto isAnyMeant = [&](const id_set_t& ids) {
@@ -165,7 +174,8 @@ bool CEMailActionManager::CanBeArchived(int fromFolderId, const mail_ids_t& mail
                     .empty();
     };
     return services && services->EMailFolderMapping()->GetFolderType(fromFolderId) != folder_allmail &&
-           (isAnyMeant({mailIds.front()}) || isAnyMeant({mailIds.begin(), mailIds.end()}));
+           ((fromFolderId > 0 && isAnyMeant({mailIds.front()})) ||
+            isAnyMeant({mailIds.begin(), mailIds.end()}));
 }
 
 // A mailbox may have had no need of the folder so far.

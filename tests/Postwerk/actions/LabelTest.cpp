@@ -109,6 +109,24 @@ TEST_F(WithLabels, BringTheMarksOfAMailThatIsTakenOutOfSpamElsewhere) {
         << testing::PrintToString(m_me.InStore());
 }
 
+// The server has nothing left where the person has marked it.
+TEST_F(WithLabels, GetAMarkAlsoWhenThePhoneHasMovedTheMailMeanwhile) {
+    CEMailFolderSyncManager::SetLookInterval(600'000); // or else it would be another mail by then
+    mailbox_t expected = m_me.OnServer();
+    m_me.m_provider.Ask("account.save('offer')");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail", "[Gmail]/Spam"})
+        m_me.Sync(folder);
+    m_me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: "
+                        "'NO [INUSE] Try again later' if name == 'UID STORE' else None)");
+    m_me.Do("INBOX", "offer", [](Actions& a, const Ids& ids, int) { a.MakeEMailAsReaded(ids, true); });
+    m_me.m_provider.Ask("account.move('offer', 'INBOX', '[Gmail]/Spam')");
+    m_me.Sync("[Gmail]/Spam");
+    m_me.m_provider.Ask("setattr(account, 'on_command', None)");
+    expected.insert("[Gmail]/Spam/offer read");
+    EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
+    CEMailFolderSyncManager::SetLookInterval(15'000);
+}
+
 INSTANTIATE_TEST_SUITE_P(
     , Labels,
     testing::Values(

@@ -108,10 +108,7 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
         LooksOfMail(identity.messageId, ___RemoveReturnAndBlank(header->GetSubject()), identity.date);
     if (!identity.isLocal &&
         m_pending.OnArrived(isOwn ? identity.ownId : identity.uniqueId, looks, identity.uid))
-        m_followUps.push_back([context = m_database.GetContext()](auto&, auto&) {
-            if (const auto services = context->AppRes())
-                services->ActionDelivery()->CarryOut();
-        });
+        CarryOutActions();
     if (!identity.isLocal && m_pending.IsLeaving(identity.uid))
         return {};
     identity.flags = m_pending.Keep(identity.uid, record.GetFlags());
@@ -308,7 +305,7 @@ void CEMailDllHandlerImpl::ReadInvitationAgain(int mailId) {
 // Other changes of its flags come with the flags' own synchronisation.
 void CEMailDllHandlerImpl::RefreshKnown(mail_ptr_t& mail, const identity_t& identity) {
     const bool hasNewLabel = !identity.threadId.empty() && !mail->HasLinkTo(m_folderId);
-    if (hasNewLabel ? FollowMarksOfLabelled(mail, identity.flags)
+    if (hasNewLabel ? FollowMarksOfLabelled(mail, identity)
                     : !identity.isLocal && !(identity.flags & kMailRead) && mail->SetReaded(false)) {
         mail.Update();
         m_conversations.__UpdateGroupInfo(mail->groupid);
@@ -318,11 +315,30 @@ void CEMailDllHandlerImpl::RefreshKnown(mail_ptr_t& mail, const identity_t& iden
 }
 
 // It has its marks in all folders at once, and may be gone from the one where they were changed before that
-// was looked at.
-bool CEMailDllHandlerImpl::FollowMarksOfLabelled(mail_ptr_t& mail, int flags) {
-    for (const auto& noted : m_database.GetPendingActionsOfMail(mail->contentid))
-        flags = KeepMarks(*noted.GetBean(), flags);
-    return FollowServerFlags(m_database, *mail.GetBean(), flags, m_folderId);
+// was looked at. So what the person wants of them and the server doesn't know yet is wanted here, too.
+bool CEMailDllHandlerImpl::FollowMarksOfLabelled(mail_ptr_t& mail, const identity_t& identity) {
+    CPendingActionBean wish;
+    for (const auto& noted : m_database.GetPendingActionsOfMail(mail->contentid)) {
+        wish.read = noted->read == CPendingActionBean::kNotSet ? wish.read : noted->read;
+        wish.starred = noted->starred == CPendingActionBean::kNotSet ? wish.starred : noted->starred;
+    }
+    if (wish.HasWish() && !m_database.GetPendingAction(m_folderId, identity.uid).IsValid()) {
+        wish.mailId = mail->contentid;
+        wish.mailKey = identity.uniqueId;
+        wish.folderId = m_folderId;
+        wish.uid = identity.uid;
+        wish.since = static_cast<int>(TimeHelper::Now());
+        m_database.SavePendingAction(wish);
+        CarryOutActions();
+    }
+    return FollowServerFlags(m_database, *mail.GetBean(), KeepMarks(wish, identity.flags), m_folderId);
+}
+
+void CEMailDllHandlerImpl::CarryOutActions() {
+    m_followUps.push_back([context = m_database.GetContext()](auto&, auto&) {
+        if (const auto services = context->AppRes())
+            services->ActionDelivery()->CarryOut();
+    });
 }
 
 CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailContent& record,

@@ -48,7 +48,8 @@ private:
     void JoinRecipients(mail_ptr_t& mail, const IEMailHeader& header);
     void ReadInvitationAgain(int mailId);
     void RefreshKnown(mail_ptr_t& mail, const identity_t& identity);
-    bool FollowMarksOfLabelled(mail_ptr_t& mail, int flags);
+    bool FollowMarksOfLabelled(mail_ptr_t& mail, const identity_t& identity);
+    void CarryOutActions();
     mail_ptr_t Create(const IEMailContent& record, const IEMailHeader& header, const identity_t& identity);
     bool Link(mail_ptr_t& mail, unsigned uid);
     void CountForSender(const mail_ptr_t& mail, bool isNew);

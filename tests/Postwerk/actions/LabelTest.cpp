@@ -127,6 +127,29 @@ TEST_F(WithLabels, GetAMarkAlsoWhenThePhoneHasMovedTheMailMeanwhile) {
     CEMailFolderSyncManager::SetLookInterval(15'000);
 }
 
+// It hears of one folder after the other, and a mail has the same marks in all of them.
+TEST_F(WithLabels, GetTheLastOfTheMarksThatWereSetOffline) {
+    mailbox_t expected = m_me.OnServer();
+    m_me.m_provider.Ask("(account.save('old', '[Gmail]/All Mail', flags=[chr(92) + 'Seen']), "
+                        "account.save('bill'))");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    m_me.GetLine().Cut();
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.Context()->NetworkSolution()->IsServerAway(); }));
+    const auto keepForLater = [](Actions& a, const Ids& ids, int) { a.MakeEMailAsReaded(ids, false); };
+    m_me.Do("[Gmail]/All Mail", "old", keepForLater);
+    m_me.Do("INBOX", "bill", [](Actions& a, const Ids& ids, int id) {
+        a.MakeEMailAsReaded(ids, true);
+        a.MoveToTypedFolder(folder_allmail, id, ids);
+    });
+    StoreAccount::Settle();
+    m_me.Do("[Gmail]/All Mail", "bill", keepForLater);
+    StoreAccount::Settle();
+    m_me.GetLine().Repair();
+    expected.insert({"[Gmail]/All Mail/old", "[Gmail]/All Mail/bill"});
+    EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
+}
+
 INSTANTIATE_TEST_SUITE_P(
     , Labels,
     testing::Values(

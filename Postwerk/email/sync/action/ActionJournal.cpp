@@ -109,6 +109,12 @@ void CActionJournal::Mark(int mailId, mail_flag_t mark, bool isOn) {
         MarkIn(action, mark) = isOn;
         m_database.SavePendingAction(action);
     }
+    // What is noted for a label that the mail has lost here since.
+    for (const auto& noted : m_database.GetPendingActionsOfMail(mailId)) {
+        int& wanted = MarkIn(*noted.GetBean(), mark);
+        if (wanted != Action::kNotSet && std::exchange(wanted, isOn) != isOn)
+            m_database.SavePendingAction(*noted.GetBean());
+    }
 }
 
 // Thrown away or marked as spam, a mail loses all its labels at the server.

@@ -43,15 +43,16 @@ std::string ColorDeclaration(const std::string& property, std::string_view color
     return property + (isNumber ? ":#" : ":") + std::string(color) + ";";
 }
 
-// Many programs don't know the attribute, and would show to others what nobody sees here.
+// Many programs don't know the attribute, and would show to others what nobody sees here. What the mail says
+// of it itself comes later, and counts if it means anything.
 void HideEverywhere(std::vector<Attribute>& attributes) {
     if (std::ranges::find(attributes, "hidden", &Attribute::name) == attributes.end())
         return;
     const auto style = std::ranges::find(attributes, "style", &Attribute::name);
     if (style == attributes.end())
         attributes.push_back({"style", "display:none"});
-    else if (style->value.find("display:") == std::string::npos)
-        style->value += ";display:none";
+    else
+        style->value = "display:none;" + style->value;
 }
 
 bool IsHeading(std::string_view tag) {

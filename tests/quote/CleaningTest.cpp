@@ -59,7 +59,10 @@ TEST(Cleaning, HidesNoWordsFromTheReaderAlone) {
     for (const auto& [html, clean] : Cases{
              {"<p hidden>a</p><p style='display:block;color:red' hidden>b",
               R"(<p hidden="" style="display:none">a</p>)"
-              R"(<p style="display:block;color:red" hidden="">b</p>)"},
+              R"(<p style="display:none;display:block;color:red" hidden="">b</p>)"},
+             {"<b hidden style='display:x'>a</b><b hidden style='font-display:swap'>b</b>",
+              R"(<b hidden="" style="display:none;display:x">a</b>)"
+              R"(<b hidden="" style="display:none;font-display:swap">b</b>)"},
              {"<ruby>\u6f22<rp>(</rp><rt>kan</rt><rp> ) </rp></ruby>",
               "<ruby>\u6f22<rp>(</rp><rt>kan</rt><rp> ) </rp></ruby>"},
              {"<ruby>We<rp> do not</rp><rp>(<b>no</b></rp><rp>\u4e0d</rp></ruby> agree",

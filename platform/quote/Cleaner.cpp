@@ -1,6 +1,7 @@
 #include "platform/quote/Cleaner.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "platform/quote/CssTokens.h"
 #include "platform/quote/Markup.h"
 #include "platform/quote/Styles.h"
@@ -10,6 +11,8 @@
 namespace Quote {
 
 namespace {
+
+using Varnu::PluginNS::StringFormatUtils;
 
 constexpr int kDeepest = 200;
 // The engine may compare each selector with each element and all that it stands in. Over more than this it
@@ -53,6 +56,14 @@ void HideEverywhere(std::vector<Attribute>& attributes) {
         attributes.push_back({"style", "display:none"});
     else
         style->value = "display:none;" + style->value;
+}
+
+// A picture that can't be shown has it in its place. The engine takes minutes for a long word there, and the
+// pages, which break up those of the text, don't count what reads like a picture's data.
+std::string ShortenReplacement(const std::string& words) {
+    constexpr std::size_t kLongest = 1000;
+    return words.starts_with("data:") ? ""
+                                      : words.substr(0, StringFormatUtils::FindCharacter(words, kLongest));
 }
 
 bool IsHeading(std::string_view tag) {
@@ -208,6 +219,8 @@ private:
         const auto& [name, value] = attribute;
         if (name == "hidden") // "until-found" would put off a picture until the reader searches for a word
             return {};
+        if (name == "alt")
+            return ShortenReplacement(value);
         if (IsPlainAttribute(name))
             return value;
         if (name == "style")

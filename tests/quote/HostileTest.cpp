@@ -65,6 +65,13 @@ TEST(Hostile, NamesNoMorePartsThanAMailHas) {
                                           testing::HasSubstr("<img alt=\"again\" src=\"cid:7.0\">")));
 }
 
+// The page breaks up long words in texts only, and doesn't count what reads like a picture's data.
+TEST(Hostile, APictureIsReplacedByFewWords) {
+    EXPECT_LT(ProcessMail("<img alt=" + Repeat("\u0e01", 100'000) + ">", 7).body.size(), 1'100u);
+    EXPECT_THAT(ProcessMail("<img alt='data:image many words'>", 7).body,
+                testing::HasSubstr("<img alt=\"\">"));
+}
+
 // Each is stored by itself, which keeps all other mail waiting. Their links stay in the text.
 TEST(Hostile, ListsNotCountlessCloudFiles) {
     const std::string list = Repeat(R"({"url":"http://#"},)", 1'000);

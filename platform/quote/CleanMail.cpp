@@ -7,6 +7,8 @@
 #include "platform/quote/Parser.h"
 #include "platform/quote/QuoteFinder.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 namespace Quote {
 
 namespace {
@@ -20,6 +22,25 @@ void WriteStartTag(const Node& node, bool isQuote, std::string& html) {
     html += isQuote ? " data-quoted>" : ">";
     if (node.tag == "pre")
         html += '\n'; // a parser skips the first one
+}
+
+// Where a long mail is quoted it is cut, as it may be in the reading pane. What is left of it would be
+// counted otherwise from its end, and a rule that does so would have others read other words.
+constexpr std::size_t kMostCounted = 200'000;
+constexpr std::size_t kWeightOfTag = 20;
+
+bool IsLong(const std::string& html) {
+    return html.size() + std::ranges::count(html, '<') * kWeightOfTag > kMostCounted;
+}
+
+std::string WithoutCountsFromEnd(std::string sheet) {
+    const auto replace = [&](const char* name, const char* other) {
+        boost::ireplace_all(sheet, name, other, std::locale::classic());
+    };
+    for (const char* name : {":last-child", ":last-of-type", ":only-child", ":only-of-type"})
+        replace(name, ":not(*)");
+    replace(":nth-last-", ":not(*):nth-");
+    return sheet;
 }
 
 std::string WriteBody(const CleanDocument& document, int quote) {
@@ -37,7 +58,9 @@ std::string WriteBody(const CleanDocument& document, int quote) {
     const auto leave = [&](int index) {
         const Node& node = document.nodes[index];
         if (index == 0 && !document.styleSheet.empty()) // last, so that ":first-child" stays right
-            html += "<style>" + document.styleSheet + "</style>";
+            html += "<style>" +
+                    (IsLong(html) ? WithoutCountsFromEnd(document.styleSheet) : document.styleSheet) +
+                    "</style>";
         if (!node.IsText() && !FindElement(node.tag)->isVoid)
             html += "</" + node.tag + ">";
     };

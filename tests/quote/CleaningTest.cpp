@@ -1,5 +1,6 @@
 #include "platform/quote/CleanMail.h"
 
+#include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
 
@@ -151,6 +152,22 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
     }
     EXPECT_EQ(Inside("<style media=print>p{top:0}</style>"),
               "<style>@media print{.zorvan-mail-7 p{top:0}}</style>");
+}
+
+// The quote of a long mail is cut, and the reading pane may show its beginning only.
+TEST(Cleaning, CountsNoElementFromTheEndOfALongMail) {
+    const std::string css = "<style>p:nth-LAST-child(2) b,b:not(:last-child),i:Only-of-type{display:none}"
+                            "p:first-child{top:0}</style>";
+    const auto sheetOf = [&](int elements) {
+        std::string html = css;
+        for (int i = 0; i < elements; ++i)
+            html += "<i></i>";
+        const std::string body = Inside(html);
+        return boost::erase_all_copy(body.substr(body.find("<style>")), ".zorvan-mail-7 ");
+    };
+    EXPECT_EQ(sheetOf(100), css);
+    EXPECT_EQ(sheetOf(25'000), "<style>p:not(*):nth-child(2) b,b:not(:not(*)),i:not(*){display:none}"
+                               "p:first-child{top:0}</style>");
 }
 
 TEST(Cleaning, PlainTextIsWhatAReaderSees) {

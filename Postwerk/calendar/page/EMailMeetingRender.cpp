@@ -85,6 +85,11 @@ void AddAppointment(const CEMailMeetingInfo& meeting, Json::object& card) {
         card["attachment"] = std::move(files);
 }
 
+// Such a row stands for no meeting.
+bool AnswersOneDate(const CEMailMeetingInfo& meeting) {
+    return meeting.GetMeetingMethod() == "REPLY" && meeting.IsDeleted();
+}
+
 // What a mail says of its meeting, which may be about one occurrence of a series.
 struct told_t {
     int start, end;
@@ -97,7 +102,8 @@ told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
     const auto occurrence = mail ? meeting.FindOccurrenceToldAt(mail->GetDate()) : std::nullopt;
     if (!occurrence)
         return {meeting.GetStartTime(), meeting.GetEndTime(), meeting.GetMeetingMethod(),
-                meeting.GetSubject(),   meeting.GetAddress(), meeting.GetDescription()};
+                meeting.GetSubject(),   meeting.GetAddress(), meeting.GetDescription(),
+                AnswersOneDate(meeting)};
     const auto [original, now] = *occurrence;
     const int start = now == 0 ? original : now;
     return {start,
@@ -181,7 +187,8 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["isOneOfSeries"] = isOneOfSeries;
     card["isUpdate"] = IsUpdate(m_emailRecordId, *meeting, told);
     card["isInCalendar"] = !meeting->IsDeleted();
-    card["hasConflict"] = !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
+    card["hasConflict"] =
+        !AnswersOneDate(*meeting) && !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
     card["latestEmailId"] = meeting->GetEMailRecordId();
     card["isAppointment"] = meeting->IsAppointment();
     card["reader"] = GetOwnAddress(*GetContext());

@@ -66,6 +66,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         FollowIntoJunk(*word);
     else if (word->GetKind() == word_kind_t::Proposal)
         return KeepProposal(*word);
+    else if (word->IsAnswer() && word->IsOfDates() && !m_source.isOwn && !HasDatesOnly())
+        return KeepAnswerToDate(*word);
     else if (word->IsAnswer())
         HearAttendee(*word);
     else
@@ -195,12 +197,30 @@ meeting_ptr_t CMeetingIntake::KeepProposal(const CMeetingWord& word) {
         (word.GetEvent().GetStartTime().is_special() ||
          (proposal.starttime == m_meeting->starttime && proposal.endtime == m_meeting->endtime)))
         return m_meeting;
-    proposal.meetingid = MeetingIds::WithOrganizer(
-        MeetingIds::UidOf(m_id), m_speakers.GetSender() + " " + std::to_string(word.GetTime()));
-    proposal.flag = meeting_flag_deleted;
-    proposal.alerttime = 0;
-    const meeting_ptr_t known = m_calendar.QueryMeetingBean(proposal.meetingid);
-    return known.IsValid() ? known : m_calendar.CreateMeetingBean(proposal);
+    return KeepForMail(proposal, std::to_string(word.GetTime()));
+}
+
+// The row of an attendee has one answer for all of a series, and the series' card tells its first date.
+meeting_ptr_t CMeetingIntake::KeepAnswerToDate(const CMeetingWord& word) {
+    CEMailMeetingBean answer = MakeRow(word, CChangedOccurrences());
+    if (word.GetEvent().GetStartTime().is_special())
+        return m_meeting;
+    answer.subject = m_meeting->subject;
+    answer.address = m_meeting->address;
+    answer.organizer = m_meeting->organizer;
+    answer.summary.clear();
+    m_meeting = KeepForMail(answer, std::to_string(word.GetTime()) + " " + std::to_string(answer.starttime));
+    AttendeesOf(word).Follow(false);
+    return m_meeting;
+}
+
+// It stands in the card of that mail, and never in the calendar.
+meeting_ptr_t CMeetingIntake::KeepForMail(CEMailMeetingBean said, const std::string& mark) {
+    said.meetingid = MeetingIds::WithOrganizer(MeetingIds::UidOf(m_id), m_speakers.GetSender() + " " + mark);
+    said.flag = meeting_flag_deleted;
+    said.alerttime = 0;
+    const meeting_ptr_t known = m_calendar.QueryMeetingBean(said.meetingid);
+    return known.IsValid() ? known : m_calendar.CreateMeetingBean(said);
 }
 
 void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {

@@ -1,4 +1,5 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/calendar/store/RuleDays.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -605,6 +606,30 @@ TEST_F(Meetings, AProposedTimeStandsInItsMailAlone) {
         Query("select flag, alerttime != 0, datetime(starttime, 'unixepoch') from emailMeetingBean_t"),
         ElementsAre("0|1|1997-07-01 20:00:00", "1|0|1997-07-02 14:00:00", "1|0|1997-07-02 14:00:00"));
     EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|DECLINED|1", "me@example.org|NEEDS-ACTION|0"));
+}
+
+// Some programs write nothing else into the mail. The series' card would tell its first day.
+TEST_F(Meetings, AnAnswerToOneDayOfASeriesTellsOfThatDayInItsMailAlone) {
+    Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:Round\nRRULE:FREQ=DAILY;COUNT=9\n" + kMe + kCarl));
+    for (unsigned number = 2; const std::string day : {"01", "04"}) {
+        const std::string start = ":199707" + day + "T200000Z\n";
+        Receive(number++,
+                Calendar("REPLY", "RECURRENCE-ID" + start + "DTSTART" + start +
+                                      "ATTENDEE;PARTSTAT=DECLINED:mailto:carl@example.org\n"),
+                "carl@example.org");
+    }
+    EXPECT_THAT(Query("select flag, alerttime != 0, subject, datetime(starttime, 'unixepoch') "
+                      "from emailMeetingBean_t order by starttime, flag"),
+                ElementsAre("0|1|Round|1997-07-01 20:00:00", "1|0|Round|1997-07-01 20:00:00",
+                            "1|0|Round|1997-07-04 20:00:00"));
+    EXPECT_THAT(Query("select response from emailMeetingResponseBean_t where email = 'carl@example.org' "
+                      "order by meetingid"),
+                ElementsAre("", "DECLINED", "DECLINED"));
+    json11::Json::object card;
+    CEMailMeetingRender(m_account.Context(), 3, Sql("select meetingid from emailAttachmentPartBean_t")[2])
+        .GetJson(card);
+    EXPECT_TRUE(card["isOneOfSeries"].bool_value()); // or it would offer to change a meeting
+    EXPECT_FALSE(card["hasConflict"].bool_value());  // with the series itself
 }
 
 // A new device reads the newest mail first, and the invitation of a web calendar lies in no mailbox.

@@ -173,14 +173,15 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"Bill", "# KDE Config File\n#" + std::string(300, ' ') +
                                                       "\n[Desktop Entry]\nType=Application\nExec=x"},
                                          {"Viewer.AppImage", "\177ELF"},
-                                         {"Office files.remmina", "[remmina]\nprecommand=x"}})});
+                                         {"Office files.remmina", "[remmina]\nprecommand=x"},
+                                         {"Levels.m", "% Levels\nsystem('x')"}})});
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (const char* part : {"2", "3", "4", "5", "6", "7", "8", "9", "10"})
+    for (const char* part : {"2", "3", "4", "5", "6", "7", "8", "9", "10", "11"})
         me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), part));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 9; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 10; }));
     EXPECT_THAT(opened, ElementsAre(HasSubstr("plan.pdf")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);

@@ -61,13 +61,14 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
     return free;
 }
 
-// A launcher, what a desktop hands on to an interpreter that is installed, or a remote session, which may
-// begin with a command. Where the extension says nothing to the desktop, it goes by the first bytes.
+// A launcher, what a desktop hands on to an interpreter that is installed, as are the scripts of mathematics
+// programs, or a remote session, which may begin with a command. Where the extension says nothing to the
+// desktop, it goes by the first bytes.
 bool IsProgram(const std::string& name, const std::string& bytes) {
     static const std::set<std::string> extensions{
-        ".desktop", ".kdelnk", ".exe", ".msi",  ".com",      ".bat",    ".cmd", ".scr",
-        ".pif",     ".lnk",    ".jar", ".jnlp", ".vbs",      ".vbe",    ".wsf", ".wsh",
-        ".hta",     ".msp",    ".reg", ".apk",  ".appimage", ".remmina"};
+        ".desktop", ".kdelnk", ".exe",      ".msi",     ".com", ".bat", ".cmd", ".scr", ".pif",
+        ".lnk",     ".jar",    ".jnlp",     ".vbs",     ".vbe", ".wsf", ".wsh", ".hta", ".msp",
+        ".reg",     ".apk",    ".appimage", ".remmina", ".m",   ".sce", ".sci"};
     const std::string_view start = std::string_view(bytes).substr(0, 256);
     const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;
     // "# KDE Config File" is enough for it, however late the launcher begins.

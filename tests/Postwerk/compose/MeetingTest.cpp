@@ -303,6 +303,29 @@ TEST_F(MeetingTest, WhoDeletesAnOwnMeetingIsOfferedToTellItsAttendees) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
 }
 
+// To correct the place must not cost the person the list of who comes.
+TEST_F(MeetingTest, AnUpdateThatLeavesTheTimesKeepsTheAnswers) {
+    draft->GetTo()->AddAddress("Jane@example.org", "");
+    const rule_record_t weekly{{"combo_freq", 1},
+                               {"week_interval", "1"},
+                               {"Tue", true},
+                               {"radio_end_date", true},
+                               {"end_date", "2030-08-06"}};
+    for (const auto& [id, rule] : {std::pair("once", rule_record_t()), {"weekly", weekly}}) {
+        Store(Meeting("2030-07-02", "09:10", "09:55", rule), id);
+        account.Services().EMailSyncToDbLoop()->ASyncUpdateMeetingResponse(id, "jane@example.org",
+                                                                           ical_response_accepted);
+        StoreAccount::Settle();
+        for (const bool isMoved : {false, true}) {
+            calendar_context_t changed = Meeting("2030-07-02", isMoved ? "09:20" : "09:10", "09:55", rule);
+            changed.address = "Room 3";
+            const auto update = MeetingMail::NewPart(id, draft_file_meeting_update, Format::Save(changed));
+            Check(update);
+            EXPECT_EQ(update->GetContent().find(";PARTSTAT=ACCEPTED") == std::string::npos, isMoved) << id;
+        }
+    }
+}
+
 // It has begun at midnight, before anybody has come.
 TEST_F(MeetingTest, WholeDaysAreCancelledByAMailUntilTheyAreOver) {
     draft->GetTo()->AddAddress("jane@example.org", "");

@@ -104,14 +104,30 @@ bool BeginWithOccurrence(rule_record_t& record, std::string& rule, moment_t& sta
            LocalDays::Parse(now["end_date"].string_value()).value_or(day) >= day;
 }
 
-void AddPeople(CCalNode& event, IEMailAccountManager& account, CEMailDraftItemInfo& draft) {
+// Where the times stay as they are, who comes is still known, and needn't answer again.
+std::map<std::string, std::string> FindAnswers(CEMailMeetingInfo& stored, moment_t start, moment_t end,
+                                               const std::string& rule) {
+    const auto series = stored.GetRule();
+    std::map<std::string, std::string> answers;
+    if (stored.GetStartTime() == start.Utc() && stored.GetEndTime() == end.Utc() &&
+        (series ? series->GetRawInfo()->rawInfo : "") == rule)
+        for (const auto& member : stored.GetMembers())
+            if (const std::string answer = CEMailMeetingResponseInfo::TextOf(member->GetResponseType());
+                !answer.empty())
+                answers[AsciiText::Lower(member->GetEMail())] = ";PARTSTAT=" + answer;
+    return answers;
+}
+
+void AddPeople(CCalNode& event, IEMailAccountManager& account, CEMailDraftItemInfo& draft,
+               std::map<std::string, std::string> answers) {
     event.AddProperty("ORGANIZER;CN=" + ContentLineText::QuoteParameter(account.GetNickName()),
                       "MAILTO:" + account.GetAccount());
     for (const auto& [list, role] : {std::pair(draft.GetTo(), "REQ"), std::pair(draft.GetCc(), "OPT")})
         for (const auto& entry : list->GetList())
             if (entry->GetType() == CDraftAddressMetaInfo::type_address)
                 event.AddProperty("ATTENDEE;CN=" + ContentLineText::QuoteParameter(entry->GetDisplayName()) +
-                                      ";ROLE=" + role + "-PARTICIPANT;RSVP=TRUE",
+                                      ";ROLE=" + role + "-PARTICIPANT" +
+                                      answers[AsciiText::Lower(entry->GetEMail())] + ";RSVP=TRUE",
                                   "MAILTO:" + entry->GetEMail());
 }
 
@@ -357,16 +373,18 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     CCalNode calendar = MeetingMail::NewCalendar(method), event("VEVENT");
     event.AddProperty("UID", part->GetCID());
     event.AddProperty("CLASS", "PUBLIC");
-    AddPeople(event, *account, *CopyForSending(draft)); // the members of a group are attendees too
-    event.AddProperty("LOCATION", meeting.address);
-    event.AddProperty("DESCRIPTION", PlainTextOf(*draft));
-    event.AddProperty("SUMMARY", draft->GetRawSubject());
     const auto manager = CMeetingManager::Of(context);
     const auto stored = manager ? manager->GetMeeting(part->GetCID()) : nullptr;
     const auto clock =
         stored && meeting.bHasRule && !meeting.fullDay ? FindForeignClock(*stored, *start) : std::nullopt;
     if (clock)
         EndByClock(rule, *clock, *start, meeting.rule);
+    const bool isUpdate = stored && part->GetFileType() == draft_file_meeting_update;
+    AddPeople(event, *account, *CopyForSending(draft), // the members of a group are attendees too
+              isUpdate ? FindAnswers(*stored, *start, *end, rule) : std::map<std::string, std::string>());
+    event.AddProperty("LOCATION", meeting.address);
+    event.AddProperty("DESCRIPTION", PlainTextOf(*draft));
+    event.AddProperty("SUMMARY", draft->GetRawSubject());
     AddTimes(calendar, event, meeting, *start, *end, clock);
     const int now = TimeHelper::Now();
     for (const char* stamp : {"CREATED", "DTSTAMP", "LAST-MODIFIED"})

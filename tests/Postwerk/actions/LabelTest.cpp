@@ -150,6 +150,35 @@ TEST_F(WithLabels, GetTheLastOfTheMarksThatWereSetOffline) {
     EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
 }
 
+// The server is told of one label after the other, and takes all off with the first.
+TEST_F(WithLabels, EndWithAMailWhereItWasPutLastOffline) {
+    mailbox_t expected = m_me.OnServer();
+    m_me.m_provider.Ask("(account.save('ad', '[Gmail]/All Mail'), account.save('bill'), "
+                        "account.save('plan', also=['Work']), account.save('offer', also=['Work']))");
+    for (const char* folder : {"INBOX", "Work", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    m_me.GetLine().Cut();
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.Context()->NetworkSolution()->IsServerAway(); }));
+    const auto move = [&](const char* subject, const std::vector<const char*>& folders) {
+        for (std::size_t i = 1; i < folders.size(); ++i) {
+            m_me.Do(folders[i - 1], subject,
+                    [id = m_me.FolderId(folders[i])](Actions& a, const Ids& ids, int folderId) {
+                        a.MoveToFolder(folderId, ids, id);
+                    });
+            StoreAccount::Settle();
+        }
+    };
+    move("ad", {"[Gmail]/All Mail", "[Gmail]/Spam"}); // the server is asked for others of that folder with it
+    move("bill", {"INBOX", "Work", "[Gmail]/Trash", "Work"});
+    move("plan", {"Work", "[Gmail]/Trash", "Work"});
+    move("offer", {"INBOX", "[Gmail]/Spam", "[Gmail]/Trash"});
+    expected.insert({"[Gmail]/Spam/ad", "Work/bill", "[Gmail]/All Mail/bill", "INBOX/plan", "Work/plan",
+                     "[Gmail]/All Mail/plan", "[Gmail]/Trash/offer"});
+    EXPECT_EQ(m_me.InStore(), expected);
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
+}
+
 INSTANTIATE_TEST_SUITE_P(
     , Labels,
     testing::Values(

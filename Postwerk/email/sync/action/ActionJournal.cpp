@@ -84,9 +84,13 @@ Action CActionJournal::NoteFor(CEMailContentBean& mail, const CEMailFolderLinkBe
         if (const auto noted = m_database.GetPendingAction(link.folderId, link.GetUID()); noted.IsValid())
             return *noted.GetBean();
     } else {
+        Action found; // of several that go together, the one with the key
         for (const auto& noted : m_database.GetPendingActionsOfMail(mail.contentid))
-            if (noted->GetDestination() == link.folderId && (noted->uid == 0 || noted->IsLeaving()))
-                return *noted.GetBean();
+            if (noted->GetDestination() == link.folderId && (noted->uid == 0 || noted->IsLeaving()) &&
+                (found.recordId == 0 || (found.mailKey.empty() && !noted->mailKey.empty())))
+                found = *noted.GetBean();
+        if (found.recordId != 0)
+            return found;
     }
     Action action;
     action.mailId = mail.contentid;
@@ -117,14 +121,18 @@ void CActionJournal::Mark(int mailId, mail_flag_t mark, bool isOn) {
     }
 }
 
-// Thrown away or marked as spam, a mail loses all its labels at the server.
+// Thrown away or marked as spam, a mail loses all its labels at the server. What is on its way already comes
+// first: if the person thinks better of it, the others stay as they are.
 CActionJournal::link_list CActionJournal::GetMeantLinks(int linkId, int toFolderId) {
     const auto link = m_database.GetEMailLink(linkId);
     const auto mail = link.IsValid() ? link->GetEMail() : mail_ptr();
     if (!mail.IsValid())
         return {};
-    return mail->HasLabels() && (toFolderId == Action::kForGood || IsBin(toFolderId)) ? mail->GetLinks()
-                                                                                      : link_list{link};
+    if (!mail->HasLabels() || (toFolderId != Action::kForGood && !IsBin(toFolderId)))
+        return {link};
+    link_list links = mail->GetLinks();
+    std::ranges::stable_partition(links, [](const auto& each) { return each->GetUID() == 0; });
+    return links;
 }
 
 bool CActionJournal::IsOnServer(int linkId) const {
@@ -162,6 +170,10 @@ void CActionJournal::Move(int linkId, int toFolderId) {
         }
         if (std::exchange(isNoted, true)) // by the first of them the mail is known again
             action.mailKey.clear();
+        const bool comesBack = IsBin(link->folderId) && !IsBin(toFolderId);
+        const bool canStay = comesBack && !action.isMoving && !IsBin(action.folderId);
+        if (canStay && IsPersonsOwn(toFolderId) && IsLeavingFrom(toFolderId, *mail.GetBean()))
+            toFolderId = action.folderId; // it keeps this label, too
         if (action.isMoving) {
             action.nextTargetId = toFolderId == action.targetId ? 0 : toFolderId;
         } else {
@@ -169,13 +181,19 @@ void CActionJournal::Move(int linkId, int toFolderId) {
             action.nextTargetId = 0;
         }
         m_database.SavePendingAction(action);
-        const bool comesBack = IsBin(link->folderId) && !IsBin(toFolderId);
         PlaceIn(mail, link, toFolderId, action.IsLeaving() ? 0 : action.uid);
-        if (comesBack && !action.isMoving && !IsBin(action.folderId))
+        if (canStay)
             KeepOtherLabels(mail);
         else if (comesBack)
             PutOtherLabelsBack(mail, toFolderId);
     }
+}
+
+bool CActionJournal::IsLeavingFrom(int folderId, const CEMailContentBean& mail) {
+    return std::ranges::any_of(m_database.GetPendingActionsOfMail(mail.contentid), [&](const auto& noted) {
+        return noted->folderId == folderId && noted->mailKey.empty() && noted->IsLeaving() &&
+               !noted->isMoving;
+    });
 }
 
 // The person has thought better of it, and the server shall not take them off after all.
@@ -186,7 +204,25 @@ void CActionJournal::KeepOtherLabels(mail_ptr& mail) {
             continue;
         BringBack(mail, other);
         Stay(other);
+        other.mailKey = mail->uniqueId;
         m_database.SavePendingAction(other);
+    }
+}
+
+// With the first label that a mail leaves for the trash or spam, the server takes off all. So it is that
+// one's note by which the mail is known again, and goes on to where the person has put it since.
+void CActionJournal::LeadTheOthers(Action& first) {
+    for (const auto& noted : m_database.GetPendingActionsOfMail(first.mailId)) {
+        Action& other = *noted.GetBean();
+        const int wantedId = other.GetDestination();
+        if (other.mailKey.empty() || other.uid == 0 || other.isMoving || !other.IsLeaving() ||
+            IsBin(other.folderId) || (wantedId != Action::kForGood && !IsBin(wantedId)))
+            continue;
+        first.mailKey = std::exchange(other.mailKey, {});
+        first.nextTargetId = wantedId == first.targetId ? 0 : wantedId;
+        first.read = other.read;
+        first.starred = other.starred;
+        return m_database.SavePendingAction(other);
     }
 }
 
@@ -311,6 +347,8 @@ server_command_t CActionJournal::GetNext(int mostMails, int afterId, int sample)
             command.actionIds.push_back(action->recordId);
             command.uids.push_back(action->uid);
             if (command.kind == server_command_t::Move && !action->isMoving) {
+                if (action->mailKey.empty())
+                    LeadTheOthers(*action.GetBean());
                 action->isMoving = 1;
                 m_database.SavePendingAction(*action.GetBean());
             }

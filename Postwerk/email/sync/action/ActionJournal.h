@@ -66,7 +66,9 @@ private:
     // What is noted for this copy of the mail, or an empty note.
     Action NoteFor(EMailNS::CEMailContentBean& mail, const EMailNS::CEMailFolderLinkBean& link);
     void PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsigned uid);
+    bool IsLeavingFrom(int folderId, const EMailNS::CEMailContentBean& mail); // with its other labels
     void KeepOtherLabels(mail_ptr& mail);
+    void LeadTheOthers(Action& first);
     void PutOtherLabelsBack(mail_ptr& mail, int folderId);
     void AddLabel(mail_ptr& mail, int labelId, int placeId);
     void LabelWhereItLies(const Action& mail);

@@ -7,6 +7,7 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "platform/json11/Json.h"
@@ -530,6 +531,26 @@ TEST_F(WindowTest, AForwardWhoseTextOrFileIsStillOnTheServerWaitsForIt) {
     window.Write(" on");
     EXPECT_TRUE(window.Holds("body.textContent.startsWith('typed on')"));
     EXPECT_THAT(move(), ElementsAre(HasSubstr(L"plan.pdf")));
+}
+
+TEST_F(WindowTest, AnIndividualMailThatIsEditedAsNewGreetsByNameAlsoWhenItsTextComesLater) {
+    const int id = account.AddMail({.folderId = inbox, .subject = "Plan", .from = "me@example.org"});
+    account.Write([&](auto& store) {
+        auto row = store.GetEMailContent(id);
+        row->m_references = kIndividualMark + row->m_messageID;
+        EMailAddressMetaInfoList to;
+        to.Add("ben@example.org", "Ben");
+        to.Add("cleo@example.org", "Cleo");
+        to.GetBuffer(row->m_to);
+        row.Update();
+    });
+    Editor::CreateEditorForEMailReEdit(context, account.Services().EMailInfoManager()->GetEMail(id));
+    Compose window;
+    const auto text = boost::make_shared<std::string>(R"(<div class="zorvan-mail">Ben, welcome</div>)");
+    account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
+    EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes(', welcome')"); }));
+    EXPECT_TRUE(window.Holds("body.querySelectorAll('[data-replace]').length == 1"));
+    EXPECT_FALSE(window.Holds("body.textContent.includes('Ben') || body.textContent.includes('each')"));
 }
 
 TEST_F(WindowTest, AQuotedTextThatComesWhileSendIsPressedGoesWithTheMail) {

@@ -17,6 +17,7 @@
 #include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
@@ -209,7 +210,10 @@ draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail) {
     if (const auto header = mail.GetHeader();
         header && ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(*context, *header))) {
         draft->SetDraftType(draft_type_individually);
-        draft->SetBody(IBatchEMailSendOpViewAction::GreetAgain(text), "");
+        const bool isAwaited = AwaitedText::FindMailId(text) != 0;
+        draft->SetBody(isAwaited ? AwaitedText::MarkFor(mail.GetRecordId(), true)
+                                 : IBatchEMailSendOpViewAction::GreetAgain(text),
+                       "");
     }
     draft->SetAttachmentList(CarryFiles(mail));
     return draft;

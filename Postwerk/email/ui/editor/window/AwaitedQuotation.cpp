@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/DownloadRequests.h"
 #include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -22,6 +23,7 @@ void CAwaitedQuotation::_OnContextChanged() {
 
 void CAwaitedQuotation::Fetch(const std::string& body) {
     m_mail = AwaitedText::FindMailId(body);
+    m_greets = AwaitedText::Greets(body);
     __Take();
     if (const auto services = GetContext()->AppRes(); services && IsAwaited())
         services->EMailTextRequestQueue<IEMailTextRequests>()->Push(m_mail, 0);
@@ -39,9 +41,10 @@ void CAwaitedQuotation::__Take() {
     const auto text = mail ? mail->GetTextPart() : nullptr;
     if (mail && (!text || text->IsEmpty()))
         return;
-    const json11::Json html =
-        mail ? CEMailEditContent::GetQuotableText(*mail) : AwaitedText::MarkForLost(m_mail);
-    m_page.CallJS("qzt_editor_take_text(" + std::to_string(m_mail) + ", " + html.dump() + ");");
+    std::string html = mail ? CEMailEditContent::GetQuotableText(*mail) : AwaitedText::MarkForLost(m_mail);
+    if (m_greets)
+        html = IBatchEMailSendOpViewAction::GreetAgain(html);
+    m_page.CallJS("qzt_editor_take_text(" + std::to_string(m_mail) + ", " + json11::Json(html).dump() + ");");
     m_mail = 0;
 }
 

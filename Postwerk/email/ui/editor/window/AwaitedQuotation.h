@@ -26,6 +26,7 @@ private:
 
     UI::CChromeView& m_page;
     int m_mail = 0;
+    bool m_greets = false;
     UI::CTypedNotifyWrapper m_textArrived;
 };
 

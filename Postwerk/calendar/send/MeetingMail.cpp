@@ -371,8 +371,12 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
     if (kind == draft_file_meeting_cancel)
         AddNewlyInvited(meeting, *draft);
 
-    std::string body;
-    if (const auto invitation = meeting.GetInvitation()) {
+    const auto invitation = meeting.GetInvitation();
+    const auto text = invitation ? invitation->GetTextPart() : nullptr;
+    std::string body = text ? text->GetText() : "";
+    if (body.empty())
+        TextToHtml(body = meeting.GetDescription());
+    if (invitation) {
         const std::string references =
             ReplyUtils::ListReferences(*meeting.GetContext(), *invitation->GetHeader());
         if (kind == draft_file_meeting_cancel)
@@ -380,16 +384,13 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
         auto files = CarriedFiles(*invitation, draft->GetEMailId());
         std::erase_if(files, IsCalendarFile);
         draft->SetAttachmentList(files);
-        if (const auto text = invitation->GetTextPart())
-            body = ReplyUtils::GreetAll(*invitation, text->GetText());
+        body = ReplyUtils::GreetAll(*invitation, body);
         if (ReplyUtils::AnswersIndividual(references)) {
             draft->SetDraftType(draft_type_individually);
             body = IBatchEMailSendOpViewAction::GreetAgain(body);
         }
     }
     draft->GetAttachmentList().push_back(NewPart(meeting.GetMeetingId(), kind, record));
-    if (body.empty())
-        TextToHtml(body = meeting.GetDescription());
     if (!BeginsWithEmptyLine(body)) // for what is new, above what the guests know
         body.insert(0, "<div><br></div>");
     draft->SetBody(body, {});

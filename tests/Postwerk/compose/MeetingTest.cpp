@@ -5,7 +5,9 @@
 #include "Postwerk/calendar/ui/EventForm.h"
 #include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/ui/editor/address/RecipientBook.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/addrbook/Book.h"
@@ -262,6 +264,28 @@ TEST_F(MeetingTest, AnUpdateStartsFromTheStoredMeetingWhateverItsAttendeesAreCal
     EXPECT_EQ(Shown(window["st_date"]) + Shown(window["st_time"]) + Shown(window["end_time"]),
               L"2030-07-0209:1009:55");
     EXPECT_THAT(window.Close(), IsEmpty());
+}
+
+// As another device does, until it has fetched the invitation's text.
+TEST_F(MeetingTest, AnUpdateThatOnlyKnowsTheCalendarsTextGreetsEachGuestByName) {
+    const int id =
+        account.AddMail({.folderId = account.AddFolder("Sent"), .subject = "Plan", .from = "me@example.org"});
+    account.Write([&](auto& store) {
+        auto row = store.GetEMailContent(id);
+        row->m_references = kIndividualMark + row->m_messageID;
+        row.Update();
+    });
+    draft->GetTo()->AddAddress("jane@example.org", "Jane");
+    draft->SetSendingContent(IBatchEMailSendOpViewAction::GetTextForAll() + ", welcome");
+    const auto part = Part(Meeting("2030-07-02", "09:10", "09:55"));
+    Check(part);
+    account.Services().EMailSyncToDbLoop()->ASyncCalendarSaved(
+        id, "", boost::make_shared<std::string>(part->GetContent()));
+    StoreAccount::Settle();
+    Meetings().UpdateMeeting("m");
+    Compose window;
+    EXPECT_TRUE(window.Holds("body.textContent.includes(', welcome')"));
+    EXPECT_TRUE(window.Holds("body.querySelectorAll('[data-replace]').length == 1"));
 }
 
 // A series that is moved by its date falls on the new one's days, and says so before it is sent.

@@ -456,6 +456,27 @@ TEST_F(SendingTest, AGreetingStandsBeforeWhatWasWritten) {
     EXPECT_THAT(html, AllOf(HasSubstr("carl"), HasSubstr("Please come"), Not(HasSubstr("carlPlease"))));
 }
 
+TEST_F(SendingTest, AGreetingThatUndoBringsBackIsNotSentToAllAtOnce) {
+    SignIn();
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"carl@example.org");
+    window["subject"]->SetText(L"Hello");
+    window.Write("Please come");
+    for (const char* const shown : {"1", "0"}) {
+        Click(window["tb_editor_magic_dropdown_btn"]);
+        Click(FindInWindows("tb_editor_individually_send"));
+        ASSERT_TRUE(WaitFor([&] {
+            return window.Holds(std::string("body.querySelectorAll('[data-replace]').length == ") + shown);
+        }));
+    }
+    window["editor"]->SetFocus();
+    PressKey('Z', Ctrl);
+    ASSERT_TRUE(WaitFor([&] { return window.Holds("body.querySelector('[data-replace]')"); }));
+    window.Press("tb_send");
+    const std::string html = Parts(ReadWithPython(WaitForMail("carl@example.org")), "text/html").at(0);
+    EXPECT_THAT(html, AllOf(HasSubstr("Please come"), Not(HasSubstr("%To"))));
+}
+
 // What can't be sent at all is refused while the window is open, and no large file holds it up.
 TEST_F(SendingTest, AFileIsRefusedWhenItIsAttachedOrNotAtAll) {
     SignIn();

@@ -11,6 +11,7 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
@@ -19,6 +20,7 @@
 #include "Postwerk/email/ui/editor/window/SendChecks.h"
 #include "Postwerk/helper/Questions.h"
 
+#include <boost/algorithm/string/erase.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS {
@@ -42,6 +44,15 @@ bool AreSameFiles(const draft_attachment_list_t& shown, draft_attachment_list_t 
     std::erase_if(stored, [](const auto& file) { return !file->IsAttachment() || file->IsCalendar(); });
     return std::ranges::equal(shown, stored,
                               [](const auto& first, const auto& second) { return first->IsEqual(*second); });
+}
+
+// Undoing may have brought back the picture that stands for the recipient's name. No name is put in its place
+// where all get the same mail.
+std::string WithoutGreeting(const html_info_t& content) {
+    const std::string tag = IBatchEMailSendOpViewAction::GetTplTagList();
+    return content.source.find("data-replace=\"" + tag) == content.source.npos
+               ? content.handled
+               : boost::erase_all_copy(content.handled, tag);
 }
 
 } // namespace
@@ -85,7 +96,7 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
     draft_attachment_list_t attachments = m_attachments.GetFiles();
     if (content) {
         m_draft->SetBody(content->source, content->plain);
-        m_draft->SetSendingContent(content->handled);
+        m_draft->SetSendingContent(m_sendIndividually ? content->handled : WithoutGreeting(*content));
         m_changes.OnBodyTaken();
         CEmailEditorFormUtils::AdjustDraftAttachment(content->cidPaths, content->exists, attachments);
     } else {

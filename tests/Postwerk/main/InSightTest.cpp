@@ -1,6 +1,7 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
@@ -390,6 +391,17 @@ TEST_F(InSight, ADoubleClickOnAButtonFilesOneConversation) {
         EXPECT_THAT(TakeHits(), ElementsAre(rows[2])) << button;
         EXPECT_SOON(std::ranges::count(list.Titles(), rows[2]), 0);
     }
+}
+
+TEST_F(InSight, DeleteMeansTheSelectedRowAlsoWhileFormerOnesAreOpened) {
+    Begin(6);
+    const Texts rows = list.Titles();
+    Open(rows[0]);
+    list.table.SelectNext(); // as when the keys have waited for a busy program
+    UILoop::Post([this] { UI::CallFormAction(form, &Keys::DeleteMailInForm); });
+    list.table.SelectNext();
+    EXPECT_EQ(list.Selected(), Texts{rows[2]});
+    EXPECT_THAT(TakeHits(), ElementsAre(rows[2]));
 }
 
 TEST_F(InSight, WhatIsSelectedInAListOutOfSightStays) {

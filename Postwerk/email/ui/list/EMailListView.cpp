@@ -210,7 +210,8 @@ void CEMailListView::__OpenSelected() {
     UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened, list = m_listCount] {
         if (list != m_listCount) // the person has left it
             return;
-        G::GlobalNotificationManager()->onEMailGroupClicked.Fire(id);
+        if (id == m_opened) // else another one is selected by now, and a key would still hit this one
+            G::GlobalNotificationManager()->onEMailGroupClicked.Fire(id);
         m_forgetOpened.StartDelayPost(kRepeatGuard);
     })));
 }

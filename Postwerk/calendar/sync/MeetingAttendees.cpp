@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/sync/MeetingAttendees.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 
 #include <algorithm>
@@ -129,8 +130,12 @@ void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInf
 void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const {
     // Nobody else says "yes" for the person, whose own word may be older and yet be read later.
     if (!IsOwn(AddressOf(attendee)) || m_source.isOwn || !CalendarChanges::IsYes(attendee.GetState())) {
+        // An update by the person repeats what was answered before. A later answer may still be unread.
+        const bool isRepeated =
+            m_source.isOwn && !m_word.IsAnswer() && member.response == attendee.GetState() &&
+            CEMailMeetingResponseInfo::TypeOf(member.response) != ical_response_needs_action;
         member.response = attendee.GetState();
-        member.createtime = GetAnswerTime();
+        member.createtime = isRepeated ? member.createtime : GetAnswerTime();
     } else if (!CalendarChanges::IsYes(member.response)) {
         member.response = "NEEDS-ACTION";
         member.createtime = 0;

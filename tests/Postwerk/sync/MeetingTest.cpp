@@ -632,6 +632,26 @@ TEST_F(Meetings, AnAnswerToOneDayOfASeriesTellsOfThatDayInItsMailAlone) {
     EXPECT_FALSE(card["hasConflict"].bool_value());  // with the series itself
 }
 
+// The person may correct the place before that mail has been read.
+TEST_F(Meetings, AnAnswerCountsThoughAnUpdateHasRepeatedTheOneBefore) {
+    const auto invite = [&](unsigned number, const std::string& answer) {
+        const std::string carl = "ATTENDEE" + answer + ":mailto:carl@example.org\n";
+        const std::string text = Calendar("REQUEST", kTimes + "SUMMARY:Round\n" + carl);
+        Receive(number, boost::replace_all_copy(text, "Ann@", "me@"), "me@example.org", m_sent);
+    };
+    const auto answer = [&](unsigned number, const std::string& word) {
+        const std::string text =
+            Calendar("REPLY", "ATTENDEE;PARTSTAT=" + word + ":mailto:carl@example.org\n");
+        Receive(number, boost::replace_all_copy(text, "Ann@", "me@"), "carl@example.org");
+    };
+    invite(10, "");
+    answer(20, "ACCEPTED");
+    invite(40, ";PARTSTAT=ACCEPTED");
+    EXPECT_THAT(Attendees(), Contains("carl@example.org|ACCEPTED|0"));
+    answer(30, "DECLINED");
+    EXPECT_THAT(Attendees(), Contains("carl@example.org|DECLINED|0"));
+}
+
 // A new device reads the newest mail first, and the invitation of a web calendar lies in no mailbox.
 TEST_F(Meetings, AProposedTimeIsNoMeetingAlsoWhenItIsReadFirst) {
     const std::string dora = "ATTENDEE:mailto:dora@example.org\n";

@@ -6,8 +6,12 @@
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/helper/ReaderName.h"
+
+#include <boost/algorithm/string/predicate.hpp>
 
 namespace Varnu::PluginNS {
 
@@ -17,6 +21,20 @@ static bool IsKnownAs(const IEMailAddressManager& index, const std::string& addr
     const auto seen = index.GetEMailAddress(address);
     const std::string known = seen ? LookOfName(seen->GetName()) : "";
     return known.starts_with(look) || look.starts_with(known);
+}
+
+// Who answers to all would take somebody else of that name for a copy to themselves.
+static bool IsPersonsName(CEMailContext& context, const std::string& name, const std::string& address) {
+    const auto wordsOf = [](const std::string& text) {
+        const auto words = WordsOf(LookOfName(text));
+        return std::set(words.begin(), words.end());
+    };
+    const std::string own = GetOwnAddress(context);
+    if (boost::iequals(address, own, std::locale::classic()))
+        return false;
+    const auto words = wordsOf(name);
+    return NamesReader(name) || words == wordsOf(own.substr(0, own.rfind('@'))) ||
+           words == wordsOf(context.EMailAccountManager()->GetNickName());
 }
 
 bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
@@ -37,7 +55,9 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
         return bearer_t::Owner;
     // Whoever has got at most an answer from the person can call himself as a friend is called, or nearly so.
     const bool mayLie = owner ? !isKnown : index->GetWriting(address).begun == 0;
-    return mayLie && index->IsNearNameOfFriend(name, address) ? bearer_t::Another : bearer_t::Unclear;
+    return mayLie && (IsPersonsName(*context, name, address) || index->IsNearNameOfFriend(name, address))
+               ? bearer_t::Another
+               : bearer_t::Unclear;
 }
 
 } // namespace Varnu::PluginNS

@@ -14,7 +14,7 @@ namespace Varnu::PluginNS {
 enum class bearer_t {
     Owner,   // of the address, whoever else writes mail in the name, as trackers and strangers do
     Unclear, // whoever else is called so
-    Another, // perhaps: a group, or in short a friend
+    Another, // perhaps: a group, in short a friend, or the person
 };
 
 // The owner is a contact to whom the person writes, while no other contact and no group is called so. A name

@@ -1,5 +1,6 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/addrbook/ui/edit/ContactEditForm.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
@@ -697,6 +698,16 @@ TEST_F(RecipientTest, NoStrangerGoesByPartOfAFriendsName) {
                 ElementsAre(L"e@evil.example", L"f@evil.example",
                             L"\u674e\u660e\uff08\u8d22\u52a1\u90e8\uff09", L"\u5c71\u7530 \u82b1\u5b50"))
         << "many share a family name or a department";
+}
+
+// Whoever answers to all would take it for a copy to themselves.
+TEST_F(RecipientTest, NobodyElseGoesByThePersonsName) {
+    account.Context()->EMailAccountManager()->SetExtraInfo("Nora Lind");
+    Compose window(account.Context());
+    window.TypeInto("to", L"Nora Lind <all@example.org>;Lind Nora <all@x.example>;me <boss@example.org>;"
+                          L"Nora Berg <berg@example.org>;Nora Lind <me@example.org>;");
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"all@example.org", L"all@x.example", L"boss@example.org",
+                                                 L"Nora Berg", L"Nora Lind"));
 }
 
 TEST_F(RecipientTest, AnOwnForwardOrDraftIsNotWhatIsAnswered) {

@@ -1,5 +1,6 @@
 // At a server where folders are labels: one mail lies in the inbox, in "All Mail" and under its labels at
 // once.
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
@@ -177,6 +178,32 @@ TEST_F(WithLabels, EndWithAMailWhereItWasPutLastOffline) {
     EXPECT_EQ(m_me.InStore(), expected);
     m_me.GetLine().Repair();
     EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
+}
+
+// The phone has moved the mail before the server hears of its deletion, which finds nothing.
+TEST_F(WithLabels, LetAMailLieInTheTrashThatWasOnceDeletedInVain) {
+    mailbox_t expected = m_me.OnServer();
+    m_me.m_provider.Ask("account.save('bill')");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    m_me.GetLine().Cut();
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.Context()->NetworkSolution()->IsServerAway(); }));
+    m_me.Do("INBOX", "bill", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("account.move('bill', 'INBOX', '[Gmail]/Spam')");
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.CountPending() == 1; }));
+    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120); // by then it would have come
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] {
+        m_me.Context()->AppRes()->EMailFolderSyncManager()->SetNeedResync({m_me.FolderId("[Gmail]/Trash")});
+        return m_me.CountPending() == 0;
+    }));
+    m_me.m_provider.Ask("account.move('bill', '[Gmail]/Spam', '[Gmail]/Trash')");
+    m_me.Sync("[Gmail]/Trash");
+    expected.insert("[Gmail]/Trash/bill");
+    EXPECT_TRUE(m_me.BecomesInStore(expected)) << testing::PrintToString(m_me.InStore());
+    EXPECT_EQ(m_me.OnServer(), expected);
+    Varnu::TimeHelper::SetNow(0);
 }
 
 INSTANTIATE_TEST_SUITE_P(

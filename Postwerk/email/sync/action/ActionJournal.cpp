@@ -508,18 +508,24 @@ void CActionJournal::OnOtherServer() {
     }
 }
 
-// Another program may have moved or deleted them on their way. Who sent a mail has perhaps the only copy.
+// Another program may have moved or deleted them on their way. Who sent a mail has perhaps the only copy, or
+// has deleted it before the server's has come.
 void CActionJournal::ForgetLost(int folderId) {
+    const auto folder = m_database.GetFolder(folderId);
+    const bool holdsOwn =
+        folder.IsValid() && (folder->m_folderType == folder_sent || folder->m_folderType == folder_drafts);
     for (const auto& action : m_database.GetPendingActions(folderId)) {
         if (action->folderId != folderId || action->uid != 0)
             continue;
         const auto mail = m_database.GetEMailContent(action->mailId);
-        const bool isMoved = mail.IsValid() && (mail->uniqueId.starts_with(kMovedId) || mail->HasLabels());
+        const bool isMoved =
+            mail.IsValid() ? mail->uniqueId.starts_with(kMovedId) || mail->HasLabels() : !holdsOwn;
         if (TimeHelper::Now() - action->since < (isMoved ? kPatience : kPatienceForSent))
             continue;
         m_database.ForgetPendingAction(action->recordId);
         LabelWhereItLies(*action.GetBean());
-        const auto awaited = isMoved ? FindLink(*mail.GetBean(), action->GetDestination(), 0) : link_ptr();
+        const auto awaited =
+            isMoved && mail.IsValid() ? FindLink(*mail.GetBean(), action->GetDestination(), 0) : link_ptr();
         if (awaited.IsValid())
             m_task.SyncDeleteLinksImpl({awaited});
     }

@@ -110,6 +110,17 @@ TEST_F(WithLabels, BringTheMarksOfAMailThatIsTakenOutOfSpamElsewhere) {
         << testing::PrintToString(m_me.InStore());
 }
 
+// It has a new UID there, and the old one lies below all others of the folder.
+TEST_F(WithLabels, BringTheMarksOfAMailThatHasLeftAFolderAndComeBack) {
+    m_me.m_provider.Ask("account.save('plan', also=['Work'])");
+    m_me.Sync("Work");
+    m_me.m_provider.Ask("(account.lock.acquire(), account.mail('mail').flags.add(chr(92) + 'Seen'), "
+                        "account.folders['Work'].drop(account.mail('mail')), "
+                        "account.folders['Work'].add(account.mail('mail')), account.lock.release())");
+    m_me.Sync("Work");
+    EXPECT_TRUE(m_me.InStore().contains("Work/mail read starred")) << testing::PrintToString(m_me.InStore());
+}
+
 // The server has nothing left where the person has marked it.
 TEST_F(WithLabels, GetAMarkAlsoWhenThePhoneHasMovedTheMailMeanwhile) {
     CEMailFolderSyncManager::SetLookInterval(600'000); // or else it would be another mail by then

@@ -304,9 +304,12 @@ void CEMailDllHandlerImpl::ReadInvitationAgain(int mailId) {
 
 // Other changes of its flags come with the flags' own synchronisation.
 void CEMailDllHandlerImpl::RefreshKnown(mail_ptr_t& mail, const identity_t& identity) {
-    const bool hasNewLabel = !identity.threadId.empty() && !mail->HasLinkTo(m_folderId);
-    if (hasNewLabel ? FollowMarksOfLabelled(mail, identity)
-                    : !identity.isLocal && !(identity.flags & kMailRead) && mail->SetReaded(false)) {
+    const bool isNewHere = std::ranges::none_of(mail->GetLinks(), [&](const auto& link) {
+        return link->folderId == m_folderId && link->GetUID() == identity.uid;
+    });
+    if (isNewHere && !identity.threadId.empty()
+            ? FollowMarksOfLabelled(mail, identity)
+            : !identity.isLocal && !(identity.flags & kMailRead) && mail->SetReaded(false)) {
         mail.Update();
         m_conversations.__UpdateGroupInfo(mail->groupid);
     }

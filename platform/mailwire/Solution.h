@@ -44,6 +44,9 @@ struct ZORVAN_API IEMailLib : IMiniComBase {
     // that is empty.
     virtual void FindEMail(const char* folder, const char* messageId, const char* recipient,
                            ICommonSyncCallback* callback) = 0;
+    // What was told of these mails may have passed the program by: the next comparison of the folder tells it
+    // again.
+    virtual void TellAgain(const char* folder, const unsigned* uids, int count) = 0;
 };
 
 struct ZORVAN_API IEMailChecker : IMiniComBase {

@@ -266,6 +266,12 @@ void MailLib::FindEMail(const char* folder, const char* messageId, const char* r
                   });
 }
 
+void MailLib::TellAgain(const char* folder, const unsigned* uids, int count) {
+    const Uids serverUids = ServerUids(uids, count);
+    m_account->GetFolders().AddChanged(Text(folder), serverUids);
+    m_account->GetFolders().AddArrived(Text(folder), serverUids); // it may have told that they are gone
+}
+
 void MailLib::Stop() {
     *m_isStopped = true;
     m_account->GetWork().CancelStopped();

@@ -37,6 +37,7 @@ public:
     void SetUidValidity(const char* folder, unsigned validity) override;
     void FindEMail(const char* folder, const char* messageId, const char* recipient,
                    ICommonSyncCallback* callback) override;
+    void TellAgain(const char* folder, const unsigned* uids, int count) override;
 
 private:
     using Operation = std::function<Result(Session&)>;

@@ -2,6 +2,8 @@
 // once.
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
+#include "Postwerk/email/sync/action/ActionJournal.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "platform/viewkit/Testing.h"
@@ -215,6 +217,40 @@ TEST_F(WithLabels, LetAMailLieInTheTrashThatWasOnceDeletedInVain) {
     EXPECT_TRUE(m_me.BecomesInStore(expected)) << testing::PrintToString(m_me.InStore());
     EXPECT_EQ(m_me.OnServer(), expected);
     Varnu::TimeHelper::SetNow(0);
+}
+
+// The phone has thrown it away, too, and the server's word of that has been heard.
+TEST_F(WithLabels, LeaveNoCopiesBehindWhenAMailIsTakenBackThatThePhoneHasThrownAway) {
+    mailbox_t expected = m_me.OnServer();
+    m_me.m_provider.Ask("account.save('bill')");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    const auto services = m_me.Context()->AppRes();
+    Varnu::PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost([&] {
+        write_task_t task(services); // the server's turn doesn't come
+        task.Commit([&] {
+            const auto inbox = task.Database().QueryEMailFolderLinkList(m_me.FolderId("INBOX"), 0, 0);
+            for (const auto& link : inbox)
+                if (link->GetEMail()->m_subject == "bill")
+                    CActionJournal(task).Move(link->recordId, m_me.FolderId("[Gmail]/Trash"));
+        });
+    });
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("account.move('bill', 'INBOX', '[Gmail]/Trash')");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    m_me.Do("[Gmail]/Trash", "bill", [inbox = m_me.FolderId("INBOX")](Actions& a, const Ids& ids, int id) {
+        a.MoveToFolder(id, ids, inbox);
+    });
+    StoreAccount::Settle();
+    m_me.Sync("[Gmail]/Trash");
+    expected.insert("[Gmail]/Trash/bill");
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] {
+        services->EMailFolderSyncManager()->SetNeedResync(
+            {m_me.FolderId("INBOX"), m_me.FolderId("[Gmail]/All Mail")});
+        return m_me.InStore() == expected;
+    })) << testing::PrintToString(m_me.InStore());
+    EXPECT_EQ(m_me.OnServer(), expected);
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/sync/action/PendingChanges.h"
+#include "Postwerk/email/sync/connection/EMailOneSolution.h"
 
 #include <algorithm>
 
@@ -182,6 +183,8 @@ void CActionJournal::Move(int linkId, int toFolderId) {
         }
         m_database.SavePendingAction(action);
         PlaceIn(mail, link, toFolderId, action.IsLeaving() ? 0 : action.uid);
+        if (!action.IsLeaving())
+            LookAgain(action);
         if (canStay)
             KeepOtherLabels(mail);
         else if (comesBack)
@@ -446,7 +449,16 @@ void CActionJournal::OnRefused(const server_command_t& command) {
     }
 }
 
+// While a mail was on its way from there, nothing that the server told of its old place was kept.
+void CActionJournal::LookAgain(const Action& action) {
+    const auto folder = m_database.GetFolder(action.folderId);
+    if (folder.IsValid() && action.uid != 0)
+        m_task.AfterCommit([context = m_database.GetContext(), name = folder->m_folderName,
+                            uid = action.uid] { IEMailOneSolution::Of(context)->TellAgain(name, {uid}); });
+}
+
 void CActionJournal::BringBack(mail_ptr& mail, const Action& action) {
+    LookAgain(action);
     const link_ptr moved = FindLink(*mail.GetBean(), action.GetDestination(), 0);
     if (moved.IsValid())
         return PlaceIn(mail, moved, action.folderId, action.uid);

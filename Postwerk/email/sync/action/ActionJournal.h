@@ -77,6 +77,7 @@ private:
     void OnMoved(Action& action, unsigned newUid);
     unsigned FindUid(const Action& action);
     void BringBack(mail_ptr& mail, const Action& action);
+    void LookAgain(const Action& action);
 
     write_task_t& m_task;
     EMailNS::CEMailDatabaseManager& m_database;

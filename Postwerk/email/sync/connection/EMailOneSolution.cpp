@@ -60,6 +60,10 @@ public:
         if (const auto client = __GetClient())
             client->SetUidValidity(folder.c_str(), validity);
     }
+    void TellAgain(const std::string& folder, const uid_list_t& uids) override {
+        if (const auto client = __GetClient())
+            client->TellAgain(folder.c_str(), uids.data(), Count(uids));
+    }
 
     void AsyncListFolder(const result_callback_t& callback) override {
         __Ask(callback, &IEMailLib::ListFolder);

@@ -63,6 +63,8 @@ public:
     // What numbering the folder's stored UIDs belong to (0: unknown). While the server has another, commands
     // for them are refused. A synchronisation keeps it up to date.
     virtual void SetUidValidity(const std::string& folder, unsigned validity) = 0;
+    // The next comparison of the folder tells their marks, or that they are gone, also if it did so before.
+    virtual void TellAgain(const std::string& folder, const uid_list_t& uids) = 0;
 
     virtual void AsyncListFolder(const result_callback_t& callback) = 0;
     virtual void AsyncCreateFolder(const std::string& name, const result_callback_t& callback) = 0;

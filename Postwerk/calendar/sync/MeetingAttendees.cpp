@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/sync/MeetingAttendees.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 
@@ -14,6 +15,10 @@ namespace {
 
 // Of a stranger's invitation or answer. The windows that list them would stand still over more.
 constexpr std::size_t kMostAttendees = 1000;
+
+bool IsAnswered(const std::string& response) {
+    return CEMailMeetingResponseInfo::TypeOf(response) != ical_response_needs_action;
+}
 
 } // namespace
 
@@ -99,11 +104,20 @@ bool CMeetingAttendees::MayAnswerFor(const std::string& attendee) const {
            (SpeaksFor(*sender, attendee, m_ownAddress) && !m_members.contains(*sender));
 }
 
+// An update by the person tells again what was answered before.
+bool CMeetingAttendees::Repeats(const ICNS::CCalUserInfo& attendee) const {
+    return m_source.isOwn && !m_word.IsAnswer() && IsAnswered(attendee.GetState());
+}
+
 // Answers to single dates have a negative time, so that whatever is said of the whole series is later.
-int CMeetingAttendees::GetAnswerTime() const {
+int CMeetingAttendees::GetAnswerTime(const ICNS::CCalUserInfo& attendee) const {
     if (m_word.IsAnswer())
         return m_word.IsOfDates() ? -m_word.GetTime() : m_word.GetTime();
-    return std::min(m_word.GetTime(), m_meeting->createtime);
+    const int time = std::min(m_word.GetTime(), m_meeting->createtime);
+    if (!Repeats(attendee) || !m_word.IsWrittenHere())
+        return time;
+    // It may have had to wait for the server.
+    return std::min(time, TimeHelper::PTimeToCTime(m_word.GetEvent().GetLastModified()));
 }
 
 void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInfo& attendee) {
@@ -128,14 +142,15 @@ void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInf
 }
 
 void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const {
+    const std::string said = attendee.GetState();
+    const int time = GetAnswerTime(attendee);
+    // A later answer may be known already, or still be unread.
+    const bool isKnown = Repeats(attendee) && IsAnswered(member.response) &&
+                         (member.response == said || member.createtime > time);
     // Nobody else says "yes" for the person, whose own word may be older and yet be read later.
-    if (!IsOwn(AddressOf(attendee)) || m_source.isOwn || !CalendarChanges::IsYes(attendee.GetState())) {
-        // An update by the person repeats what was answered before. A later answer may still be unread.
-        const bool isRepeated =
-            m_source.isOwn && !m_word.IsAnswer() && member.response == attendee.GetState() &&
-            CEMailMeetingResponseInfo::TypeOf(member.response) != ical_response_needs_action;
-        member.response = attendee.GetState();
-        member.createtime = isRepeated ? member.createtime : GetAnswerTime();
+    if (!IsOwn(AddressOf(attendee)) || m_source.isOwn || !CalendarChanges::IsYes(said)) {
+        member.response = isKnown ? member.response : said;
+        member.createtime = isKnown ? member.createtime : time;
     } else if (!CalendarChanges::IsYes(member.response)) {
         member.response = "NEEDS-ACTION";
         member.createtime = 0;
@@ -153,7 +168,7 @@ void CMeetingAttendees::Add(const std::string& address, const ICNS::CCalUserInfo
     CEMailMeetingResponseBean member;
     member.email = address;
     member.meetingid = m_meeting->meetingid;
-    member.createtime = attendee ? GetAnswerTime() : 0; // an answer that is read later may be older
+    member.createtime = attendee ? GetAnswerTime(*attendee) : 0; // an answer that is read later may be older
     member.required = attendee_unlisted;
     if (attendee)
         Fill(member, *attendee);

@@ -40,7 +40,8 @@ private:
     // The meeting may go on for others, whom an invitation names that is read later.
     bool IsForUnknownGuests() const { return !m_isListKnown && m_word.MayGoOnForOthers(); }
     bool MayAnswerFor(const std::string& attendee) const;
-    int GetAnswerTime() const;
+    bool Repeats(const ICNS::CCalUserInfo& attendee) const;
+    int GetAnswerTime(const ICNS::CCalUserInfo& attendee) const;
     void Note(const std::string& address, const ICNS::CCalUserInfo& attendee);
     void Fill(EMailNS::CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const;
     void Add(const std::string& address, const ICNS::CCalUserInfo* attendee);

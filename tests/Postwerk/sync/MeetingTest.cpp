@@ -2,6 +2,7 @@
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/calendar/store/RuleDays.h"
+#include "Postwerk/calendar/sync/MeetingWord.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/sync/intake/EMailDllHandler.h"
@@ -649,6 +650,25 @@ TEST_F(Meetings, AnAnswerCountsThoughAnUpdateHasRepeatedTheOneBefore) {
     invite(40, ";PARTSTAT=ACCEPTED");
     EXPECT_THAT(Attendees(), Contains("carl@example.org|ACCEPTED|0"));
     answer(30, "DECLINED");
+    EXPECT_THAT(Attendees(), Contains("carl@example.org|DECLINED|0"));
+}
+
+// It was written on a train, where the person couldn't hear of the answer, and went later.
+TEST_F(Meetings, AnUpdateThatHadToWaitUndoesNoAnswerGivenMeanwhile) {
+    const auto answer = [&](unsigned number, const std::string& word) {
+        const std::string text =
+            Calendar("REPLY", "ATTENDEE;PARTSTAT=" + word + ":mailto:carl@example.org\n");
+        Receive(number, boost::replace_all_copy(text, "Ann@", "me@"), "carl@example.org");
+    };
+    const auto invite = [&](unsigned number, const std::string& lines) {
+        std::string text = Calendar("REQUEST", kTimes + "SUMMARY:Round\n" + lines);
+        boost::replace_all(text, "VERSION:2.0", "VERSION:2.0\r\nPRODID:" + std::string(kOwnProduct));
+        Receive(number, boost::replace_all_copy(text, "Ann@", "me@"), "me@example.org", m_sent);
+    };
+    invite(10, "ATTENDEE:mailto:carl@example.org\n");
+    answer(20, "ACCEPTED");
+    answer(30, "DECLINED");
+    invite(40, "LAST-MODIFIED:20231114T221345Z\nATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n");
     EXPECT_THAT(Attendees(), Contains("carl@example.org|DECLINED|0"));
 }
 

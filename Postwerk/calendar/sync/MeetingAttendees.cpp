@@ -138,7 +138,7 @@ void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInf
         member.Update();
     }
     if (IsOwn(address) && !m_source.isJunk)
-        CalendarChanges::FollowAnswer(m_meeting, attendee.GetState());
+        CalendarChanges::FollowAnswer(m_meeting, m_members.at(address)->response);
 }
 
 void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const {
@@ -147,13 +147,18 @@ void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCal
     // A later answer may be known already, or still be unread.
     const bool isKnown = Repeats(attendee) && IsAnswered(member.response) &&
                          (member.response == said || member.createtime > time);
-    // Nobody else says "yes" for the person, whose own word may be older and yet be read later.
-    if (!IsOwn(AddressOf(attendee)) || m_source.isOwn || !CalendarChanges::IsYes(said)) {
-        member.response = isKnown ? member.response : said;
-        member.createtime = isKnown ? member.createtime : time;
-    } else if (!CalendarChanges::IsYes(member.response)) {
-        member.response = "NEEDS-ACTION";
-        member.createtime = 0;
+    const bool isYes = CalendarChanges::IsYes(said), wasYes = CalendarChanges::IsYes(member.response);
+    const bool isByOthers = IsOwn(AddressOf(attendee)) && !m_source.isOwn;
+    if (isByOthers && (isYes || (wasYes && said == "DECLINED"))) {
+        // Only the person says "yes", or takes it back: by an older word that is read later, or by one that
+        // the organizer hadn't read yet.
+        if (isYes != wasYes) {
+            member.response = "NEEDS-ACTION";
+            member.createtime = 0;
+        }
+    } else if (!isKnown) {
+        member.response = said;
+        member.createtime = time;
     }
     if (!m_word.IsAnswer() || member.required != attendee_optional) // answers seldom name a role
         member.required = attendee.IsRequired() ? attendee_required : attendee_optional;

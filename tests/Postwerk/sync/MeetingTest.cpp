@@ -672,6 +672,26 @@ TEST_F(Meetings, AnUpdateThatHadToWaitUndoesNoAnswerGivenMeanwhile) {
     EXPECT_THAT(Attendees(), Contains("carl@example.org|DECLINED|0"));
 }
 
+// The organizer may not have heard yet that the person comes after all.
+TEST_F(Meetings, AnUpdateThatRepeatsAFormerNoTakesNothingOff) {
+    const auto invite = [&](unsigned number, const std::string& answer) {
+        Receive(number, Calendar("REQUEST",
+                                 kTimes + "SUMMARY:Round\nATTENDEE" + answer + ":mailto:me@example.org\n"));
+    };
+    const auto answer = [&](unsigned number, const std::string& word) {
+        Receive(number, Calendar("REPLY", "ATTENDEE;PARTSTAT=" + word + ":mailto:me@example.org\n"),
+                "me@example.org", m_sent);
+    };
+    invite(10, "");
+    answer(20, "DECLINED");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Round|1"));
+    answer(30, "ACCEPTED");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Round|0"));
+    invite(40, ";PARTSTAT=DECLINED");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Round|0"));
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
+}
+
 // A new device reads the newest mail first, and the invitation of a web calendar lies in no mailbox.
 TEST_F(Meetings, AProposedTimeIsNoMeetingAlsoWhenItIsReadFirst) {
     const std::string dora = "ATTENDEE:mailto:dora@example.org\n";

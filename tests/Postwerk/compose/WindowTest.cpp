@@ -3,6 +3,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
@@ -53,6 +54,20 @@ protected:
             row.Update();
         });
         return account.Services().EMailInfoManager()->GetEMail(id);
+    }
+    int AddIndividualMail(const std::string& text = "") {
+        const int id =
+            account.AddMail({.folderId = inbox, .subject = "Plan", .from = "me@example.org", .text = text});
+        account.Write([&](auto& store) {
+            auto row = store.GetEMailContent(id);
+            row->m_references = kIndividualMark + row->m_messageID;
+            EMailAddressMetaInfoList to;
+            to.Add("ben@example.org", "Ben");
+            to.Add("cleo@example.org", "Cleo");
+            to.GetBuffer(row->m_to);
+            row.Update();
+        });
+        return id;
     }
     static bool MayQuit() {
         bool cancel = false;
@@ -533,17 +548,25 @@ TEST_F(WindowTest, AForwardWhoseTextOrFileIsStillOnTheServerWaitsForIt) {
     EXPECT_THAT(move(), ElementsAre(HasSubstr(L"plan.pdf")));
 }
 
+// The server may have filed what one of them has got.
+TEST_F(WindowTest, WhoeverIsGreetedInAnIndividualMailIsNotNamedToTheOthers) {
+    const std::pair<const char*, bool> cases[] = {{"Ben, welcome", true},
+                                                  {"Hello Ben, welcome", true},
+                                                  {"Good morning Ben<br>Welcome", true},
+                                                  {"您好Ben，欢迎", true},
+                                                  {"Benny is coming, too", false},
+                                                  {"I shall come with Ben, too", false},
+                                                  {"Ask Ben and Cleo first", false}};
+    for (const auto& [written, greets] : cases) {
+        const int id = AddIndividualMail(std::string(R"(<div class="zorvan-mail">)") + written + "</div>");
+        const std::string quoted =
+            CEMailEditContent::GetQuotableText(*account.Services().EMailInfoManager()->GetEMail(id));
+        EXPECT_EQ(quoted.find("Ben") == quoted.npos, greets) << quoted;
+    }
+}
+
 TEST_F(WindowTest, AnIndividualMailThatIsEditedAsNewGreetsByNameAlsoWhenItsTextComesLater) {
-    const int id = account.AddMail({.folderId = inbox, .subject = "Plan", .from = "me@example.org"});
-    account.Write([&](auto& store) {
-        auto row = store.GetEMailContent(id);
-        row->m_references = kIndividualMark + row->m_messageID;
-        EMailAddressMetaInfoList to;
-        to.Add("ben@example.org", "Ben");
-        to.Add("cleo@example.org", "Cleo");
-        to.GetBuffer(row->m_to);
-        row.Update();
-    });
+    const int id = AddIndividualMail();
     Editor::CreateEditorForEMailReEdit(context, account.Services().EMailInfoManager()->GetEMail(id));
     Compose window;
     const auto text = boost::make_shared<std::string>(R"(<div class="zorvan-mail">Ben, welcome</div>)");

@@ -61,6 +61,24 @@ bool AnswersIndividual(const std::string& references) {
     return (";" + references).find(";" + kIndividualMark) != references.npos;
 }
 
+// Where the first line greets somebody by this name: "Ben, ...", "Hello Ben, ..." or "Good morning Ben".
+static std::size_t FindGreeting(std::string_view line, std::string_view name) {
+    constexpr int kMostSpaces = 2; // before the name; more would tell of that person
+    const std::size_t start = line.find(name);
+    if (name.empty() || start == line.npos)
+        return line.npos;
+    const std::string_view rest = line.substr(start + name.size());
+    const auto isLetter = [](unsigned char c) { return std::isalnum(c) != 0; };
+    const auto ends = {",", ":", "!", "，", "：", "！"};
+    const bool isGreeting =
+        start == 0
+            ? rest.empty() || !isLetter(rest.front())
+            : !isLetter(line[start - 1]) && std::ranges::count(line.substr(0, start), ' ') <= kMostSpaces &&
+                  (rest.empty() ||
+                   std::ranges::any_of(ends, [&](const char* end) { return rest.starts_with(end); }));
+    return isGreeting ? start : line.npos;
+}
+
 std::string GreetAll(CEMailInfo& mail, std::string html) {
     const auto header = mail.GetHeader();
     if (!header || !AnswersIndividual(ListReferences(*mail.GetContext(), *header)))
@@ -68,16 +86,19 @@ std::string GreetAll(CEMailInfo& mail, std::string html) {
     std::size_t start = 0;
     while (start < html.size() && html[start] == '<')
         start = std::min(html.find('>', start), html.size() - 1) + 1;
-    std::size_t length = 0;
+    const std::string line = html.substr(start, html.find('<', start) - start);
+    if (IBatchEMailSendOpViewAction::GreetAgain(line) != line) // it greets all already
+        return html;
+    std::size_t place = 0, length = 0;
     for (const auto& recipient : header->GetToAddressList()) {
         const std::string& title = recipient->GetDisplayName();
         const std::string name = HtmlTextHelper::Escape(title.substr(0, title.find('@')));
-        const std::size_t end = start + name.size();
-        if (html.compare(start, name.size(), name) == 0 &&
-            (end == html.size() || !std::isalnum(static_cast<unsigned char>(html[end]))))
-            length = std::max(length, name.size());
+        if (const std::size_t found = FindGreeting(line, name); found != line.npos && name.size() > length) {
+            place = start + found;
+            length = name.size();
+        }
     }
-    return length == 0 ? html : html.replace(start, length, IBatchEMailSendOpViewAction::GetTextForAll());
+    return length == 0 ? html : html.replace(place, length, IBatchEMailSendOpViewAction::GetTextForAll());
 }
 
 std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures) {

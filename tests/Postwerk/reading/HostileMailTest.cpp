@@ -12,6 +12,7 @@
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
@@ -119,12 +120,25 @@ TEST_F(HostileMail, GetsNoOtherPictureOfTheModuleByARedirection) {
 // People look through what was taken for spam, as some of it is none.
 TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
     const int junk = account.AddFolder("Junk", folder_junk);
-    const std::string html = Html("<img src=\"" + web.Url("/picture") + "\">");
-    const int mail = account.AddMail({.folderId = junk, .flags = 1, .text = html});
+    const std::string url = web.Url("/picture");
+    const int mail =
+        account.AddMail({.folderId = junk,
+                         .flags = 1,
+                         .text = Html("<img src=\"" + url + "\"><table background=\"" + url +
+                                      "\"><tr><td style=\"background:url(&quot;" + url +
+                                      "&quot;)\">words</td></tr></table><style>td{background:url(\"" + url +
+                                      "\")}</style>")});
     const std::string picture = "(({dataset, complete, naturalWidth}) => !dataset.src && complete && "
                                 "naturalWidth)(frames()[0].images[0])";
     pane.ShowMail(mail, junk);
     EXPECT_TRUE(pane.page.Becomes(picture, "0"));
+    const auto stored = account.Services().EMailInfoManager()->GetEMail(mail);
+    EMailPrintFormAction::Print(account.Context(), stored);
+    const auto window = WindowWithId("email_print");
+    EXPECT_TRUE(PageProbe(window->FindControl("viewer")).Becomes("document.images[0]?.complete"));
+    window->Close(1);
+    EXPECT_THAT(CEMailEditContent::GetQuotableText(*stored),
+                AllOf(HasSubstr("words"), Not(HasSubstr("http")))); // the editor's page would fetch them
     EXPECT_THAT(web.Paths(), IsEmpty());
     account.Write([&](auto& store) {
         for (auto& link : store.GetEMailLinkListByEmailIdList({mail})) {

@@ -1,6 +1,9 @@
 #include "Postwerk/email/model/mail/TextAsRead.h"
 
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 
@@ -46,6 +49,37 @@ std::string LimitFor(const std::string& text, const reading_t& reading) {
            "px;min-width:min-content}";
 }
 
+bool LiesInSpam(CEMailInfo& mail) {
+    return std::ranges::any_of(mail.GetLinkList(), [](const auto& link) {
+        const auto folder = link->GetFolder();
+        return folder && folder->GetFolderType() == folder_junk;
+    });
+}
+
+// Where a picture's address begins whose "://" stands there; `npos` for all other addresses.
+std::size_t BeginOfPicture(const std::string& html, std::size_t colon) {
+    for (const std::size_t scheme : {4, 5}) // "http" and "https", in any letters
+        for (const std::string_view start : {" src=\"", " background=\"", "url(\"", "url(&quot;"})
+            if (colon >= scheme + start.size() &&
+                html.compare(colon - scheme - start.size(), start.size(), start) == 0)
+                return colon - scheme;
+    return html.npos;
+}
+
+std::string WithoutWebPictures(const std::string& html) {
+    std::string kept;
+    std::size_t done = 0;
+    for (std::size_t colon = html.find("://"); colon != html.npos;
+         colon = html.find("://", std::max(done, colon + 1))) {
+        const std::size_t begin = BeginOfPicture(html, colon);
+        if (begin == html.npos)
+            continue;
+        kept.append(html, done, begin - done);
+        done = std::min(html.find(html[begin - 1] == ';' ? "&quot;" : "\"", colon), html.size());
+    }
+    return kept.append(html, done);
+}
+
 } // namespace
 
 void Note(const CEMailInfo& mail, std::set<std::string> met, int width) {
@@ -55,6 +89,8 @@ void Note(const CEMailInfo& mail, std::set<std::string> met, int width) {
 std::string Get(CEMailInfo& mail) {
     const auto part = mail.GetTextPart();
     std::string text = part ? part->GetText() : "";
+    if (LiesInSpam(mail)) // the reading pane fetches none either, as they tell its sender that it is read
+        text = WithoutWebPictures(text);
     const auto reading = g_readings.find(KeyOf(mail));
     const std::size_t sheet = text.rfind("<style>");
     if (reading == g_readings.end() || sheet == text.npos)

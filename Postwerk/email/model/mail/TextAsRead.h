@@ -13,7 +13,8 @@ namespace Varnu::PluginNS::TextAsRead {
 // `met` are the conditions that held, each as it stands behind "@media ". The width is that of the page.
 void Note(const CEMailInfo& mail, std::set<std::string> met, int width);
 
-// As it is stored, when it has no such rules or wasn't read since the program has started.
+// As it is stored, when it has no such rules or wasn't read since the program has started. What lies in Spam
+// comes without its pictures of the web.
 std::string Get(CEMailInfo& mail);
 
 } // namespace Varnu::PluginNS::TextAsRead

@@ -121,7 +121,9 @@ TEST_F(ReplyTest, WhatIsTypedIsKeptWhenTheMailGoesAfterTheFirstLetter) {
 
 // By such a mark the person's own mails tell that each recipient has got theirs alone.
 TEST_F(ReplyTest, AStrangersMarkPartsNoRecipients) {
-    const int id = Receive("bob@example.org\r\nReferences: <qzt_each.m2@x>")->GetRecordId();
+    const int id = Receive("bob@example.org\r\nReferences: <qzt_each.m2@x>\r\n"
+                           "Message-ID: <a;qzt_each.a@x>")
+                       ->GetRecordId();
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
         Json::object{{"emailId", id},
                      {"toList", Json::array{Json::object{{"address", "bob@example.org"}},

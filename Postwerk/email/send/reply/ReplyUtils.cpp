@@ -36,9 +36,9 @@ std::string GetSignature(CEMailContext& context) {
 
 std::string ListReferences(CEMailContext& reader, CEMailHeader& answered) {
     std::set<std::string> ids;
-    if (const auto references = answered.GetRefList(); !references.empty())
-        boost::split(ids, references, boost::is_any_of(";"));
-    ids.insert(answered.GetMessageId());
+    // A mail's own id may hold that sign, too, and a mark behind it.
+    boost::split(ids, answered.GetRefList() + ";" + answered.GetMessageId(), boost::is_any_of(";"));
+    ids.erase("");
     // An earlier mail's mark says nothing of this one, and a stranger's would part those who shall read the
     // answer together. Nobody in Cc may be left out because of a false one.
     const bool isOwn =

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "VCalendarLib/VCalendarParser.h"
 #include "platform/mailwire/record/AddressLook.h"
@@ -40,7 +41,7 @@ std::optional<CMeetingWord> CMeetingWord::Read(const std::string& ics, const cal
     try {
         const auto calendar = ICNS::ParseICal(ics);
         if (calendar && !calendar->GetEventList().empty() &&
-            !calendar->GetEventList().front()->GetUID().empty())
+            !MeetingIds::UidOf(calendar->GetEventList().front()->GetUID()).empty())
             return CMeetingWord(calendar, source);
     } catch (const std::exception&) { // it can't be read
     }

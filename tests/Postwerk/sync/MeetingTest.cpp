@@ -921,6 +921,7 @@ TEST_F(Meetings, WhatIsNoEventLeavesNoRow) {
     Receive(2, "BEGIN:VCALENDAR\r\nEND:VCALENDAR\r\n");
     Receive(3, Calendar("REQUEST", "DTSTART:yesterday\n"));
     Receive(4, Calendar("REQUEST", kTimes, ""));
+    Receive(5, Calendar("REQUEST", kTimes, "\x1f")); // what would be left of it is the id of no meeting
     EXPECT_THAT(Meeting(), IsEmpty());
 }
 

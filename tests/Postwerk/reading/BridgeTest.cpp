@@ -113,10 +113,12 @@ TEST_F(Bridge, PassesTheValuesOfACommandOn) {
     actions.popupForEMail = note("menu ");
     actions.popupSingleChat = note("chat ");
     actions.showConflicts = note("conflicts ");
+    actions.popupForAddress = note("card ");
     const std::pair<const char*, const char*> commands[] = {
         {"popup&id=7&&nothing&id=9", "menu 90"},
         {"openChat&addressId= 12abc", "chat 12"},
-        {"showConflict&meetingId=a=%26", "conflicts a=%26"},
+        {"showConflict&meetingId=a=%26", "conflicts a=&"},
+        {"address&nick=Lab&email=r%26d@example.org", "card Labr&d@example.org"},
     };
     for (const auto& [command, effect] : commands) {
         Call(std::string("cmd=") + command);

@@ -556,11 +556,15 @@ TEST_F(RecipientTest, ALinkWritesNothingFarBelowItsFirstWords) {
     std::string gap;
     for (int i = 0; i < 300; ++i)
         gap += "%C2%A0%0A";
-    Varnu::UI::PageLinks::Follow(account.Context(),
-                                 "mailto:ann@example.org?body=My%20question:" + gap + "I%20accept");
+    for (int i = 0; i < 500; ++i)
+        gap += "%E2%80%83";
+    Varnu::UI::PageLinks::Follow(account.Context(), "mailto:ann@example.org?subject=Question" +
+                                                        gap.substr(gap.size() - 900) +
+                                                        "x&body=My%20question:" + gap + "I%20accept");
     Settle();
     Compose window;
-    EXPECT_TRUE(window.Holds("/question:\\s{6,12}I accept/.test(body.innerText)"));
+    EXPECT_TRUE(window.Holds("/question:\\s{6,55}I accept/.test(body.innerText)"));
+    EXPECT_STREQ(window["subject"]->GetText(), L"Question\u2003\u2003\u2003x");
 }
 
 TEST_F(RecipientTest, ALinkMayNameRecipientsBehindItsQuestionMark) {

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -56,9 +57,22 @@ void AddAnswered(CDraftAddressMetaInfoList& list, CEMailHeader& header, CEMailCo
         AddOthers(list, {header.GetFrom()}, context);
 }
 
+// Of a stranger's line. What stands far behind its first words would go out unseen.
+std::string WithoutWideBlanks(const std::string& line, int most) {
+    std::wstring kept;
+    int blanks = 0;
+    for (const wchar_t sign : Wide(line)) {
+        blanks = PlainName(Utf8(std::wstring(1, sign))).empty() ? blanks + 1 : 0;
+        if (blanks <= most)
+            kept += sign;
+    }
+    return Utf8(kept);
+}
+
 // Of a stranger's text. What stands far below its first lines would go out unseen.
 std::string WithoutGaps(const std::string& text) {
     constexpr int kLongest = 5; // lines that show nothing
+    constexpr int kMostBlanks = 40;
     std::vector<std::string> lines;
     boost::split(lines, text, boost::is_any_of("\n"));
     int gap = 0;
@@ -66,6 +80,8 @@ std::string WithoutGaps(const std::string& text) {
         gap = PlainName(line).empty() ? gap + 1 : 0;
         return gap > kLongest;
     });
+    for (std::string& line : lines)
+        line = WithoutWideBlanks(line, kMostBlanks);
     return boost::join(lines, "\n");
 }
 
@@ -175,7 +191,7 @@ draft_ptr ForLink(const context_ptr& context, const std::string& link) {
     for (const std::string& field : fields) {
         const std::string value = CWebURLEncoder::Decode(field.substr(field.find('=') + 1));
         if (boost::istarts_with(field, "subject=")) {
-            draft->SetSubject(value);
+            draft->SetSubject(WithoutWideBlanks(value, 3));
         } else if (const bool isTo = boost::istarts_with(field, "to=");
                    isTo || boost::istarts_with(field, "cc=")) {
             const auto list = isTo ? draft->GetTo() : draft->GetCc();

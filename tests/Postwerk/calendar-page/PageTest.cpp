@@ -314,6 +314,17 @@ TEST_F(CalendarPage, AFullDayShowsWhatFitsAndListsAllInAPopup) {
     EXPECT_STREQ(FindInWindows("subject")->GetText(), L"At 13");
 }
 
+TEST_F(CalendarPage, AnInvitationToAllDaysHidesNoOther) {
+    diary.Add({{.subject = "Offer", .start = At("2026-01-01 00:00"), .minutes = 300 * kDay, .allDay = true},
+               {"Lunch", At("2026-03-17 12:00")},
+               {.subject = "Dentist", .start = At("2026-03-17 15:00"), .answer = "ACCEPTED"}});
+    form->Resize(1280, 560);
+    Open();
+    EXPECT_THAT(Bars(), testing::Contains(L"Dentist 15:00 2:2-2"));
+    form->Resize(1280, 700);
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return std::ranges::count(Bars(), L"Lunch 12:00 2:2-2") == 1; }));
+}
+
 TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
     const int mail = diary.AddMail({.folderId = diary.AddFolder("Trips"), .subject = "Ticket"});
     diary.Add(

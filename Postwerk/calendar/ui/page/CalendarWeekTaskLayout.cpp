@@ -21,8 +21,8 @@ lane_t& LaneAt(std::vector<lane_t>& lanes, std::size_t index) {
 } // namespace
 
 void CCalendarWeekTaskLayout::AddItem(int startColumn, int span, const std::string& id,
-                                      const PluginNS::task_ptr& task) {
-    const auto item = boost::make_shared<cellItemInfo_t>(cellItemInfo_t{startColumn, span, id, task});
+                                      const PluginNS::task_ptr& task, int rank) {
+    const auto item = boost::make_shared<cellItemInfo_t>(cellItemInfo_t{startColumn, span, id, task, rank});
     m_byColumn.at(startColumn).push_back(item);
     if (task)
         m_withTask.push_back(item);
@@ -31,7 +31,7 @@ void CCalendarWeekTaskLayout::AddItem(int startColumn, int span, const std::stri
 void CCalendarWeekTaskLayout::BuildSortrByTime(int, std::vector<lane_t>& lanes) const {
     lane_t items = m_withTask;
     std::ranges::sort(items, {}, [](const auto& item) {
-        return std::tuple(item->task->GetStartTime(), item->span, std::string_view(item->id));
+        return std::tuple(item->rank, item->task->GetStartTime(), item->span, std::string_view(item->id));
     });
     // No screen shows that many. The last one takes all that lie beyond, of which the person sees that there
     // are more; a stranger can fill a week with thousands.

@@ -12,6 +12,7 @@ struct cellItemInfo_t {
     int span = 1; // days; what lies beyond the week doesn't count
     std::string id;
     PluginNS::task_ptr task;
+    int rank = 0;
 };
 using lane_t = std::vector<boost::shared_ptr<cellItemInfo_t>>;
 
@@ -20,9 +21,10 @@ class CCalendarWeekTaskLayout {
 public:
     static constexpr int kDays = 7;
 
-    void AddItem(int startColumn, int span, const std::string& id, const PluginNS::task_ptr& task = nullptr);
+    void AddItem(int startColumn, int span, const std::string& id, const PluginNS::task_ptr& task = nullptr,
+                 int rank = 0);
 
-    // The items that have a task, by their start: each takes the first lane that has room for it.
+    // The items that have a task, by their rank and start: each takes the first lane that has room for it.
     void BuildSortrByTime(int weekStart, std::vector<lane_t>& lanes) const;
     // All items, lane after lane: at each free column the longest that starts there.
     void Build(std::vector<lane_t>& lanes) const;

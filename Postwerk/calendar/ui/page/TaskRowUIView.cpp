@@ -2,6 +2,7 @@
 
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/ui/page/OneRowLinearLayoutView.h"
+#include "Postwerk/calendar/ui/reminder/Reminders.h"
 
 #include <boost/make_shared.hpp>
 
@@ -9,6 +10,14 @@ namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kDays = CCalendarWeekTaskLayout::kDays;
+
+// A day has room for a few bars. Anybody can invite the person to all days there are, which must hide nothing
+// that the person has agreed to, nor what a friend asks for.
+int RankOf(const CTaskInfoWrapper& task) {
+    constexpr int kMonth = 31 * LocalDays::kSeconds;
+    const bool isEndless = std::int64_t(task.GetEndTime()) - task.GetStartTime() > kMonth;
+    return UI::Reminders::IsAgreedTo(task.GetRawInfo()) ? 0 : isEndless ? 2 : 1;
+}
 
 class CTaskRowUIView : public ITaskRowUIViewAction {
 public:
@@ -34,7 +43,7 @@ public:
             const int first = std::max(LocalDays::Of(task->GetStartTime()) - sunday, 0);
             const int last = LocalDays::Of(lastMoment) - sunday;
             if (first < kDays && last >= first)
-                layout.AddItem(first, last - first + 1, task->GetTaskId(), task);
+                layout.AddItem(first, last - first + 1, task->GetTaskId(), task, RankOf(*task));
         }
         m_lanes.clear();
         layout.BuildSortrByTime(weekStart, m_lanes);

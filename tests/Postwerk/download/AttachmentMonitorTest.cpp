@@ -174,15 +174,19 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                                       "\n[Desktop Entry]\nType=Application\nExec=x"},
                                          {"Viewer.AppImage", "\177ELF"},
                                          {"Office files.remmina", "[remmina]\nprecommand=x"},
-                                         {"Levels.m", "% Levels\nsystem('x')"}})});
+                                         {"Levels.m", "% Levels\nsystem('x')"},
+                                         {"Quiz.love", "PK\3\4"},
+                                         {"Tune.pd", "#N canvas 0 0 9 9 9;"},
+                                         {"Notes", "% Notes\nsystem('x')"}})}); // a ".m", too, to a desktop
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (const char* part : {"2", "3", "4", "5", "6", "7", "8", "9", "10", "11"})
-        me.Services().EMailAttachmentMonitor()->Open(EMailPartGenerateKey(me.MailId("files"), part));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 10; }));
-    EXPECT_THAT(opened, ElementsAre(HasSubstr("plan.pdf")));
+    for (int part = 2; part <= 14; ++part)
+        me.Services().EMailAttachmentMonitor()->Open(
+            EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 13; }));
+    EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);
 }

@@ -28,8 +28,26 @@ std::string Shortened(const std::string& text, std::size_t length) {
     return text.substr(0, StringFormatUtils::FindCharacter(text, length));
 }
 
+const std::set<std::string> kPrograms{".desktop", ".kdelnk", ".exe", ".msi", ".com",  ".bat", ".cmd",
+                                      ".scr",     ".pif",    ".lnk", ".jar", ".jnlp", ".vbs", ".vbe",
+                                      ".wsf",     ".wsh",    ".hta", ".msp", ".reg",  ".apk", ".appimage",
+                                      ".remmina", ".m",      ".sce", ".sci", ".love", ".pd"};
+
+// Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
+// or music program, which runs it at once. Those that say something, of texts that may well begin so:
+bool PassesForScript(const std::string& name, const std::string& bytes) {
+    static const std::set<std::string> known{".txt", ".tex", ".ltx", ".sty", ".cls", ".bib", ".md",
+                                             ".csv", ".tsv", ".log", ".js",  ".mjs", ".php", ".lua",
+                                             ".sh",  ".r",   ".erl", ".vcf", ".pdf", ".ps",  ".eps"};
+    const auto begins = [&](const char* start) { return bytes.starts_with(start); };
+    const std::string extension = AsciiText::Lower(Split(name).second);
+    return (begins("%") || begins("##") || begins("function") || begins("#N ")) && !begins("%PDF") &&
+           !begins("%!") && !known.contains(extension) && !kPrograms.contains(extension);
+}
+
 std::wstring Write(const std::string& name, const std::string& bytes) {
-    const std::wstring path = CGlobalPathManager::GetAppTempFolderFile(name, true);
+    const std::wstring path =
+        CGlobalPathManager::GetAppTempFolderFile(name + (PassesForScript(name, bytes) ? ".txt" : ""), true);
     return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(path), bytes) ? path
                                                                                           : std::wstring();
 }
@@ -62,20 +80,16 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
 }
 
 // A launcher, what a desktop hands on to an interpreter that is installed, as are the scripts of mathematics
-// programs, or a remote session, which may begin with a command. Where the extension says nothing to the
-// desktop, it goes by the first bytes.
+// and music programs and some games, or a remote session, which may begin with a command. Where the extension
+// says nothing to the desktop, it goes by the first bytes.
 bool IsProgram(const std::string& name, const std::string& bytes) {
-    static const std::set<std::string> extensions{
-        ".desktop", ".kdelnk", ".exe",      ".msi",     ".com", ".bat", ".cmd", ".scr", ".pif",
-        ".lnk",     ".jar",    ".jnlp",     ".vbs",     ".vbe", ".wsf", ".wsh", ".hta", ".msp",
-        ".reg",     ".apk",    ".appimage", ".remmina", ".m",   ".sce", ".sci"};
     const std::string_view start = std::string_view(bytes).substr(0, 256);
     const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;
     // "# KDE Config File" is enough for it, however late the launcher begins.
     const bool isSetting = start.starts_with("[Desktop ") || start.find("Config File") != start.npos;
     const bool isLauncher = (isSetting ? bytes : start).find("Desktop Entry]") != start.npos;
     return isForWindows || isLauncher || start.starts_with("\177ELF") || start.find("<jnlp") != start.npos ||
-           extensions.contains(AsciiText::Lower(Split(name).second));
+           kPrograms.contains(AsciiText::Lower(Split(name).second));
 }
 
 std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,

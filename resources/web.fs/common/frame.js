@@ -172,6 +172,7 @@ export class MailFrame {
     #isRestless = false;
     #watcher = new ResizeObserver(() => this.#fit());
     #found; // ranges
+    #unseen = []; // texts, with their words
     #conditions;
     #hasBackground;
     #told;
@@ -193,6 +194,8 @@ export class MailFrame {
         else if (!countsElements(this.#body))
             this.#linkJoinedTexts();
         breakEndlessWords(this.#body);
+        if (!isPlainText(html))
+            this.#takeOutUnseen();
         this.#prepareLinks();
         this.#found = findKeywords(this.#body);
         this.#root.classList.toggle('quote', showsQuote || this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));
@@ -201,10 +204,7 @@ export class MailFrame {
         if (this.#found.length)
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
-        this.#root.addEventListener('copy', () => {
-            this.#lendPictures();
-            this.#holdBackUnseen();
-        });
+        this.#root.addEventListener('copy', () => this.#lendPictures());
         this.#fit();
         this.#watcher.observe(this.#body);
         this.#watcher.observe(this.element);
@@ -333,8 +333,10 @@ export class MailFrame {
     }
 
     #tellConditions(width) {
-        if (this.#conditions.length)
-            this.#told(this.#conditions.filter(condition => this.element.contentWindow.matchMedia(condition).matches), width);
+        if (!this.#conditions.length)
+            return;
+        this.#takeOutUnseen();
+        this.#told(this.#conditions.filter(condition => this.element.contentWindow.matchMedia(condition).matches), width);
     }
 
     // What reads from the right and is too wide runs out to the left. Only a frame that reads so, too, knows of that.
@@ -418,21 +420,20 @@ export class MailFrame {
         }
     }
 
-    // Who copies the number of an account shall get the one in sight, without digits that have no size.
-    #holdBackUnseen() {
-        const selection = this.element.contentWindow.getSelection();
-        const walker = document.createTreeWalker(this.#body, NodeFilter.SHOW_TEXT), unseen = [];
-        while (walker.nextNode()) {
-            const text = walker.currentNode;
-            if (text.data.trim() && selection.containsNode(text, true) && text.parentElement.localName !== 'style' &&
-                parseFloat(getComputedStyle(text.parentElement).fontSize) < 1)
-                unseen.push(text);
-        }
-        for (const text of unseen) {
-            const place = new Comment;
-            text.replaceWith(place);
-            setTimeout(() => place.replaceWith(text));
-        }
+    // Who copies the number of an account, drags it away or pastes it with the middle button shall get the one in sight,
+    // without digits that have no size. At another width they may have one.
+    #takeOutUnseen() {
+        for (const [text, words] of this.#unseen)
+            text.data = words;
+        const nothing = /:empty/i.test(this.#body.querySelector('style')?.textContent) ? '\u200b' : ''; // or others would change
+        const isUnseen = text => text.data.trim() && text.parentElement.localName !== 'style' &&
+            parseFloat(getComputedStyle(text.parentElement).fontSize) < 1;
+        const walker = document.createTreeWalker(this.#body, NodeFilter.SHOW_TEXT), texts = [];
+        while (walker.nextNode())
+            texts.push(walker.currentNode);
+        this.#unseen = texts.filter(isUnseen).map(text => [text, text.data]);
+        for (const [text] of this.#unseen)
+            text.data = nothing;
     }
 
     #openPicture(picture) {

@@ -350,19 +350,21 @@ TEST_F(MailBody, IsCopiedWithWhatItsPicturesShow) {
     EXPECT_TRUE(pane.page.Becomes(pictures, before));
 }
 
-TEST_F(MailBody, IsCopiedWithoutWhatHasNoSize) {
+// Without a copy, X11 pastes what is marked with the middle button.
+TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
     const Pane pane(account.Context());
-    pane.ShowMail(
-        Add(Html("<p style=\"font-size:0\">7<b style=\"font-size:15px\">DE12<i style=\"font-size:0\">9"
-                 "</i>34</b></p>")));
-    ASSERT_TRUE(pane.page.Becomes("frames()[0].body.textContent", "7DE12934"));
+    pane.ShowMail(Add(Html("<p style=\"font-size:0\">7<b style=\"font-size:15px\">DE12<i>9</i>34</b></p>"
+                           "<style>i{font-size:0}@media (max-width:300px){i{font-size:9px}}</style>")));
+    const std::string words = "frames()[0].querySelector('p').textContent";
+    ASSERT_TRUE(pane.page.Becomes(words, "DE1234"));
     pane.page.Click("frames()[0].querySelector('b')");
     PressKey('A', Ctrl);
     PressKey('C', Ctrl);
     pane.page.Click("$('textarea')");
     PressKey('V', Ctrl);
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "DE1234"));
-    EXPECT_TRUE(pane.page.Becomes("frames()[0].body.textContent", "7DE12934"));
+    pane.page.Eval("$('iframe').style.width = '200px'");
+    EXPECT_TRUE(pane.page.Becomes(words, "DE12934"));
 }
 
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {

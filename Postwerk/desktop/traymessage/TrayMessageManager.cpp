@@ -14,6 +14,7 @@
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
+#include "Postwerk/email/ui/list/RowText.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
@@ -77,8 +78,9 @@ std::wstring NewMailText(const ITrayMessageManager::context_ptr& context, const 
         const auto mail = PluginNS::FindMail(context, mailIds.front());
         if (!mail)
             return {};
+        // On one line, or others of a stranger's would seem to be the program's.
         return CCodecConvertHelper::Utf8ToUnicode(mail->GetHeader()->GetFrom()->GetDisplayName()) + L": " +
-               mail->GetSubject();
+               PluginNS::RowText::OneLine(mail->GetSubject());
     }
     const auto account = context->EMailAccountManager();
     const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(account ? account->GetNickName() : "");

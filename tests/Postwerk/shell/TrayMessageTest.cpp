@@ -26,8 +26,8 @@ class TrayMessageTest : public testing::Test {
 protected:
     StoreAccount m_account{"work@example.org"};
     const boost::shared_ptr<CEMailContext> m_context = m_account.Context();
-    const int m_mail =
-        m_account.AddMail({.folderId = m_account.AddFolder("INBOX", 1), .subject = "Hi <b>", .text = "text"});
+    const int m_mail = m_account.AddMail(
+        {.folderId = m_account.AddFolder("INBOX", 1), .subject = "Hi\u2028<b>", .text = "text"});
     std::string m_opened;
     const CTypedNotifyWrapper m_bringTop =
         G::GlobalNotificationManager()->onAppNeedBringTop.Add([this] { m_opened += "program "; });

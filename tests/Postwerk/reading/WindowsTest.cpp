@@ -364,6 +364,8 @@ TEST_F(Windows, TheAttachmentManagerFiltersAndOpens) {
     AddPart(Add("text", "Budget review"), "Bud\u202eget.xlsx", "figures");
     AddPart(Add("text", "Photos from the studio visit"), "Studio.JPEG", Picture());
     AddPart(Add("text", "Inline"), "logo.png", Picture(), true);
+    const int junk = account.AddFolder("Junk", 5);
+    AddPart(account.AddMail({.folderId = junk, .subject = "What a filter held back"}), "Invoice.pdf", "spam");
     AddPart(Add("text", "Spring workshop: rooms and agenda"), "Agenda.pdf", std::string(188'600, 'a'));
     const Opened opened;
     UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(account.Context());

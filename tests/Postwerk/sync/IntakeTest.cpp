@@ -133,6 +133,27 @@ TEST_F(Intake, WhatLiesInJunkNamesNobody) {
                 ElementsAre("Ann", "Bob"));
 }
 
+// A forgery that the server has held back would stand as a friend's newest word.
+TEST_F(Intake, WhatLiesInJunkIsNobodysLatestMail) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    const auto ann = [this] {
+        return Sql("select m_subject, m_unseencount from emailPureAddressBean_t join emailContentBean_t "
+                   "on contentid = m_latestemailId");
+    };
+    Store(m_inbox, {{1, "real", 0}});
+    Store(junk, {{2, "forged", 0}});
+    EXPECT_THAT(ann(), ElementsAre("real|1"));
+    const auto move = [this](int folder) {
+        Writer().AsyncMoveLinks({std::stoi(Sql("select max(recordId) from emailFolderLinkBean_t").at(0))},
+                                folder, {});
+        Settle();
+    };
+    move(m_inbox);
+    EXPECT_THAT(ann(), ElementsAre("forged|2"));
+    move(junk);
+    EXPECT_THAT(ann(), ElementsAre("real|1"));
+}
+
 TEST_F(Intake, StoresARecordOnceHoweverOftenItComes) {
     const std::vector<Mail> mails{{1, "a", 1}, {2, "b", 0}};
     Store(m_inbox, mails);

@@ -8,6 +8,8 @@ namespace Varnu::PluginNS::EMailNS {
 
 namespace {
 
+constexpr int kJunkFolderType = 5; // folder_junk
+
 auto Find(BeanListT<CEMailFolderLinkBean>& links, const BeanPointerT<CEMailFolderLinkBean>& link) {
     return std::ranges::find(links, link->recordId, [](const auto& listed) { return listed->recordId; });
 }
@@ -91,8 +93,12 @@ bool CEMailContentBean::MoveLocalLink(BeanPointerT<CEMailFolderLinkBean> link, i
     m_linkList.erase(found);
     if (Find(m_linkList, moved) == m_linkList.end())
         m_linkList.push_back(moved);
-    const int trashId = WriteManagerOf(*this)->GetTrashFolderId(); // whose mail a sender isn't credited with
-    if (folderId == trashId || link->folderId == trashId)
+    const auto isCredited = [store = WriteManagerOf(*this)](int id) { // to the sender
+        const auto folder = store->GetFolder(id);
+        return id != store->GetTrashFolderId() &&
+               !(folder.IsValid() && folder->m_folderType == kJunkFolderType);
+    };
+    if (!isCredited(folderId) || !isCredited(link->folderId))
         __UpdateSender();
     return true;
 }

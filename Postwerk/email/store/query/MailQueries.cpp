@@ -183,14 +183,18 @@ id_set_t IEMailDatabaseReadManager::GetFromEmailsByAddress(int addressId) {
 int CEMailDatabaseManager::GetUnseenCountForFrom(int addressId) {
     return Count(m_database,
                  "from emailContentBean_t e cross join emailFolderLinkBean_t l on l.emailRecordId=e.contentid"
-                 " where e.fromaddressId={address} and e.m_readed=0 and l.folderId<>{trash}",
+                 " where e.fromaddressId={address} and e.m_readed=0 and l.folderId<>{trash}"
+                 " and l.folderId not in " +
+                     kSpamFolders,
                  addressId, GetTrashFolderId());
 }
 
 BeanPointerT<Mail> CEMailDatabaseManager::GetLatestEmailForAddress(int addressId) {
     return FirstRow<Mail>(m_database,
-                          "select * from emailContentBean_t e where fromaddressId={address} and " +
-                              kMailOutsideTrash + " order by serverdate desc",
+                          "select * from emailContentBean_t e where fromaddressId={address} and"
+                          " exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid"
+                          " and l.folderId<>{trash} and l.folderId not in " +
+                              kSpamFolders + ") order by serverdate desc",
                           addressId, GetTrashFolderId());
 }
 

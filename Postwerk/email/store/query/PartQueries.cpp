@@ -80,8 +80,9 @@ BeanListT<Part> IEMailDatabaseReadManager::QueryPartListForShow(
     // What was held back as spam would stand there among the files of friends.
     const std::string rest = " where e.contentid=me.contentid and me.beantype=0 and me.m_inline<>1"
                              " and not exists(select 1 from emailFolderLinkBean_t l where"
-                             " l.emailRecordId=me.contentid and +l.folderId in"
-                             " (select recordid from emailFolderBean_t where m_folderType=5))"
+                             " l.emailRecordId=me.contentid and +l.folderId in " +
+                             kSpamFolders +
+                             ")"
                              " and ({anyText} or instr(upper(e.m_subject), {subject})"
                              " or instr(upper(me.m_fileName), {name}) or instr(upper(e.m_from), {sender}))"
                              " and ({anyEnding} or upper(substr(me.m_fileName, -3, 3))" +

@@ -410,7 +410,7 @@ bool CEMailDllHandlerImpl::Link(mail_ptr_t& mail, unsigned uid) {
 }
 
 void CEMailDllHandlerImpl::CountForSender(const mail_ptr_t& mail, bool isNew) {
-    if (!m_isTrash && mail->fromaddressId != 0)
+    if (!m_isTrash && !m_isJunk && mail->fromaddressId != 0) // or a forgery would be a friend's latest word
         m_addresses.CountForSender(*mail.GetBean(), isNew);
 }
 

@@ -188,7 +188,7 @@ private:
     void AddRowsOf(Store& store, const Mail& mail) {
         const int id = mail.contentid;
         for (const auto& [folderId, percent] :
-             {std::pair(kInbox, 70), {kTrash, 20}, {kSent, 3}, {kOther, 12}}) {
+             {std::pair(kInbox, 70), {kTrash, 20}, {kSent, mail.fromaddressId ? 3 : 50}, {kOther, 12}}) {
             if (Random(1, 100) > percent)
                 continue;
             const unsigned int uid = OneOf<unsigned int>({0, 1u * id, 1u * id, 0x7FFFFF00u + id, 0u - id});
@@ -419,8 +419,10 @@ TEST_F(Queries, Addresses) {
     });
     id_set_t writtenTo;
     for (const auto* link :
-         Where(addressLinks, IS(r.linktype == kRecipientLink && !MailOf(r.contentid).fromaddressId)))
+         Where(addressLinks, IS(r.linktype == kRecipientLink && !MailOf(r.contentid).fromaddressId &&
+                                In(MailOf(r.contentid), kSent))))
         writtenTo.insert(link->addressid);
+    EXPECT_FALSE(writtenTo.empty());
     EXPECT_EQ(Sorted(account.Read().GetInteractedAddressId()),
               Keys(Where(addresses, IS(r.m_latestemailId && writtenTo.contains(r.addressid)))));
     EXPECT_EQ(Keys(account.Read().QueryEmailAddressAll()), Keys(Where(addresses, IS(r.addressid))));

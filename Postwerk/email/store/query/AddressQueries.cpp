@@ -52,17 +52,18 @@ id_set_t IEMailDatabaseReadManager::GetAddressIdListAfter(int createDate) {
                createDate);
 }
 
-id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
-    return Ids(m_database, "select addressid value from emailPureAddressBean_t where m_latestemailId>0"
-                           " and addressid in (select l.addressid from emailContentBean_t e"
-                           " cross join emailAddressLinkBean_t l on l.contentid=e.contentid"
-                           " where e.fromaddressId=0 and l.linktype=1)");
-}
-
 // Anybody can send a mail with the person's own address as its sender.
 static const std::string kIsSent =
     "fromaddressId=0 and exists(select 1 from emailFolderLinkBean_t k where k.emailRecordId=m.contentid and "
     "+k.folderId in (select recordid from emailFolderBean_t where m_folderType=2))";
+
+id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
+    return Ids(m_database, "select addressid value from emailPureAddressBean_t where m_latestemailId>0"
+                           " and addressid in (select l.addressid from emailContentBean_t m"
+                           " cross join emailAddressLinkBean_t l on l.contentid=m.contentid"
+                           " where l.linktype=1 and " +
+                               kIsSent + ")");
+}
 
 // A mail that the person has begun refers to no other. Neither does the answer to one without a proper id,
 // but a word like "Re:" begins its subject.

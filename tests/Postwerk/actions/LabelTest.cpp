@@ -141,6 +141,29 @@ TEST_F(WithLabels, GetAMarkAlsoWhenThePhoneHasMovedTheMailMeanwhile) {
     CEMailFolderSyncManager::SetLookInterval(15'000);
 }
 
+// The server has moved it, but its answer is lost, and it can't be asked again yet.
+TEST_F(WithLabels, StayAsTheyWereSetInTheTrashWhileTheMoveThereWaits) {
+    mailbox_t expected = m_me.OnServer();
+    m_me.m_provider.Ask("account.save('bill')");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    m_me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: "
+                        "'NO [INUSE] Try again later' if name == 'UID MOVE' else None)");
+    m_me.Do("INBOX", "bill", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+    ASSERT_TRUE(ZQ::Testing::WaitFor(
+        [&] { return m_me.m_provider.Ask("len(account.said('UID MOVE')) > 0") == "True"; }));
+    m_me.m_provider.Ask("account.move('bill', 'INBOX', '[Gmail]/Trash')");
+    m_me.Do("[Gmail]/Trash", "bill", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
+    StoreAccount::Settle();
+    m_me.Sync("[Gmail]/Trash");
+    EXPECT_TRUE(m_me.InStore().contains("[Gmail]/Trash/bill starred"))
+        << testing::PrintToString(m_me.InStore());
+    m_me.m_provider.Ask("setattr(account, 'on_command', None)");
+    expected.insert("[Gmail]/Trash/bill starred");
+    EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
+    EXPECT_TRUE(m_me.BecomesInStore(expected)) << testing::PrintToString(m_me.InStore());
+}
+
 // It hears of one folder after the other, and a mail has the same marks in all of them.
 TEST_F(WithLabels, GetTheLastOfTheMarksThatWereSetOffline) {
     mailbox_t expected = m_me.OnServer();

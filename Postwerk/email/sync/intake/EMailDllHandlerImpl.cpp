@@ -235,7 +235,8 @@ void CEMailDllHandlerImpl::AdoptServerCopy(mail_ptr_t& mail, const IEMailContent
     LOG_LINE(info) << "Find local email[" << mail->contentid << "],update the status";
     mail->serverdate = identity.date;
     mail->display_priority = identity.GetDisplayPriority();
-    FollowServerFlags(m_database, *mail.GetBean(), identity.flags, m_folderId);
+    FollowServerFlags(m_database, *mail.GetBean(), KeepMarks(GetMarksWanted(mail->contentid), identity.flags),
+                      m_folderId);
 
     const bool keepsId = identity.hasOnlyPlace && mail->uniqueId == identity.ownId;
     if (Link(mail, identity.uid) && !keepsId && !m_database.GetEMailByUniqueId(identity.uniqueId).IsValid())
@@ -317,14 +318,20 @@ void CEMailDllHandlerImpl::RefreshKnown(mail_ptr_t& mail, const identity_t& iden
     CountForSender(mail, false);
 }
 
-// It has its marks in all folders at once, and may be gone from the one where they were changed before that
-// was looked at. So what the person wants of them and the server doesn't know yet is wanted here, too.
-bool CEMailDllHandlerImpl::FollowMarksOfLabelled(mail_ptr_t& mail, const identity_t& identity) {
+// In whatever folder the server has the mail.
+CPendingActionBean CEMailDllHandlerImpl::GetMarksWanted(int mailId) const {
     CPendingActionBean wish;
-    for (const auto& noted : m_database.GetPendingActionsOfMail(mail->contentid)) {
+    for (const auto& noted : m_database.GetPendingActionsOfMail(mailId)) {
         wish.read = noted->read == CPendingActionBean::kNotSet ? wish.read : noted->read;
         wish.starred = noted->starred == CPendingActionBean::kNotSet ? wish.starred : noted->starred;
     }
+    return wish;
+}
+
+// It has its marks in all folders at once, and may be gone from the one where they were changed before that
+// was looked at. So what the person wants of them and the server doesn't know yet is wanted here, too.
+bool CEMailDllHandlerImpl::FollowMarksOfLabelled(mail_ptr_t& mail, const identity_t& identity) {
+    CPendingActionBean wish = GetMarksWanted(mail->contentid);
     if (wish.HasWish() && !m_database.GetPendingAction(m_folderId, identity.uid).IsValid()) {
         wish.mailId = mail->contentid;
         wish.mailKey = identity.uniqueId;

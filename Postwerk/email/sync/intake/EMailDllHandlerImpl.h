@@ -48,6 +48,7 @@ private:
     void JoinRecipients(mail_ptr_t& mail, const IEMailHeader& header);
     void ReadInvitationAgain(int mailId);
     void RefreshKnown(mail_ptr_t& mail, const identity_t& identity);
+    EMailNS::CPendingActionBean GetMarksWanted(int mailId) const;
     bool FollowMarksOfLabelled(mail_ptr_t& mail, const identity_t& identity);
     void CarryOutActions();
     mail_ptr_t Create(const IEMailContent& record, const IEMailHeader& header, const identity_t& identity);

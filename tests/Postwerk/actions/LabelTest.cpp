@@ -30,7 +30,7 @@ void PrintTo(const action_t& action, std::ostream* out) {
 class WithLabels : public testing::Test {
 protected:
     WithLabels() {
-        m_me.m_provider.Ask("account.folders.update(Work=Folder('Work', ''))");
+        m_me.m_provider.Ask("account.folders.update(Work=Folder('Work', ''), Play=Folder('Play', ''))");
         m_me.m_provider.Ask("account.save('mail', also=['Work'], flags=[chr(92) + 'Flagged'])");
         m_me.Start();
         for (const char* folder : {"Work", "[Gmail]/All Mail", "[Gmail]/Starred", "[Gmail]/Trash"})
@@ -84,6 +84,34 @@ TEST_F(WithLabels, ComeBackWithAMailWhoseWayToTheTrashHasBegun) {
     EXPECT_TRUE(m_me.BecomesOnServer(before)) << testing::PrintToString(m_me.OnServer());
     EXPECT_TRUE(m_me.BecomesInStore(before)) << testing::PrintToString(m_me.InStore());
     CEMailFolderSyncManager::SetLookInterval(15'000);
+}
+
+// To delete it from a label would only take that off. The server's answer to the move comes late, or not at
+// all.
+TEST_F(WithLabels, DontKeepAMailThatIsDeletedOnItsWayFromOneToAnother) {
+    m_me.m_provider.Ask("account.save('bill')");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    const auto moveAndDelete = [&](const char* subject) {
+        m_me.Do("INBOX", subject, [play = m_me.FolderId("Play")](Actions& a, const Ids& ids, int id) {
+            a.MoveToFolder(id, ids, play);
+        });
+        EXPECT_TRUE(ZQ::Testing::WaitFor([&] {
+            return m_me.m_provider.Ask(std::string("'Play' in account.where('") + subject + "')") == "True";
+        }));
+        m_me.Do("Play", subject, [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
+        StoreAccount::Settle();
+    };
+    m_me.GetLine().Delay(std::chrono::seconds(1));
+    moveAndDelete("mail");
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.CountPending() == 0; }));
+    m_me.m_provider.Ask(
+        "setattr(account, 'on_command', lambda s, name, a: (s.do('', name, a, []), 'BYE')[1] if "
+        "name == 'UID MOVE' else None)");
+    moveAndDelete("bill");
+    m_me.m_provider.Ask("setattr(account, 'on_command', None)");
+    EXPECT_TRUE(m_me.BecomesOnServer({})) << testing::PrintToString(m_me.OnServer());
 }
 
 // They are no labels: there is nothing else to leave.

@@ -54,8 +54,9 @@ public:
     bool IsReaded() const { return m_readed != 0; }
     bool IsStarred() const { return m_starred != 0; }
     // The server's folders are labels: it has the mail once, under the same id in all of them.
-    bool HasLabels() const {
-        return !uniqueId.empty() && uniqueId.find_first_not_of("0123456789") == uniqueId.npos;
+    bool HasLabels() const { return IsIdOfLabelled(uniqueId); }
+    static bool IsIdOfLabelled(const std::string& id) {
+        return !id.empty() && id.find_first_not_of("0123456789") == id.npos;
     }
     bool IsReadChanged() const { return GetContext() && m_readedAtLoad != m_readed; }
 

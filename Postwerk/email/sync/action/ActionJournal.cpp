@@ -218,14 +218,15 @@ void CActionJournal::LeadTheOthers(Action& first) {
     for (const auto& noted : m_database.GetPendingActionsOfMail(first.mailId)) {
         Action& other = *noted.GetBean();
         const int wantedId = other.GetDestination();
-        if (other.mailKey.empty() || other.uid == 0 || other.isMoving || !other.IsLeaving() ||
-            IsBin(other.folderId) || (wantedId != Action::kForGood && !IsBin(wantedId)))
+        if (other.mailKey.empty() || other.isMoving || !other.IsLeaving() || IsBin(other.folderId) ||
+            (wantedId != Action::kForGood && !IsBin(wantedId)))
             continue;
         first.mailKey = std::exchange(other.mailKey, {});
         first.nextTargetId = wantedId == first.targetId ? 0 : wantedId;
         first.read = other.read;
         first.starred = other.starred;
-        return m_database.SavePendingAction(other);
+        return other.uid == 0 ? m_database.ForgetPendingAction(other.recordId) // it won't come there any more
+                              : m_database.SavePendingAction(other);
     }
 }
 
@@ -285,6 +286,13 @@ void CActionJournal::EndLabel(const Action& label, unsigned uid) {
         m_task.SyncDeleteLinksImpl({awaited});
 }
 
+// To delete a mail from a label only takes the label off.
+void CActionJournal::LeaveForGood(Action& action, bool hasLabels) {
+    const int trashId = hasLabels && !IsBin(action.folderId) ? m_database.GetTrashFolderId() : 0;
+    action.targetId = trashId ? trashId : Action::kForGood;
+    action.nextTargetId = trashId ? Action::kForGood : 0;
+}
+
 void CActionJournal::Delete(int linkId) {
     const link_list links = GetMeantLinks(linkId, Action::kForGood);
     bool isNoted = false;
@@ -297,11 +305,10 @@ void CActionJournal::Delete(int linkId) {
         }
         if (std::exchange(isNoted, true)) // by the first of them the mail is known again
             action.mailKey.clear();
-        // To delete a mail from a label only takes the label off.
-        const int trashId = mail->HasLabels() && !IsBin(action.folderId) ? m_database.GetTrashFolderId() : 0;
-        if (!action.isMoving)
-            action.targetId = trashId ? trashId : Action::kForGood;
-        action.nextTargetId = action.targetId == Action::kForGood ? 0 : Action::kForGood;
+        if (action.isMoving)
+            action.nextTargetId = Action::kForGood;
+        else
+            LeaveForGood(action, mail->HasLabels());
         action.read = action.starred = Action::kNotSet;
         m_database.SavePendingAction(action);
     }
@@ -397,6 +404,8 @@ void CActionJournal::OnMoved(Action& action, unsigned newUid) {
     const int nextId = action.nextTargetId;
     Stay(action);
     action.targetId = nextId == action.folderId ? 0 : nextId;
+    if (nextId == Action::kForGood)
+        LeaveForGood(action, CEMailContentBean::IsIdOfLabelled(action.mailKey));
     action.uid = newUid ? newUid : FindUid(action);
     action.since = static_cast<int>(TimeHelper::Now());
     if (action.uid != 0) { // a synchronisation may have been faster than the answer

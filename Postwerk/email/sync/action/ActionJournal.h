@@ -69,6 +69,7 @@ private:
     bool IsLeavingFrom(int folderId, const EMailNS::CEMailContentBean& mail); // with its other labels
     void KeepOtherLabels(mail_ptr& mail);
     void LeadTheOthers(Action& first);
+    void LeaveForGood(Action& action, bool hasLabels);
     void PutOtherLabelsBack(mail_ptr& mail, int folderId);
     void AddLabel(mail_ptr& mail, int labelId, int placeId);
     void LabelWhereItLies(const Action& mail);

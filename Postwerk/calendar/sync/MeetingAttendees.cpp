@@ -109,6 +109,15 @@ bool CMeetingAttendees::Repeats(const ICNS::CCalUserInfo& attendee) const {
     return m_source.isOwn && !m_word.IsAnswer() && IsAnswered(attendee.GetState());
 }
 
+// The organizer has repeated a former "no" of the person's, perhaps without having read this answer.
+bool CMeetingAttendees::WasUnheard(const CEMailMeetingResponseBean& member) const {
+    if (!m_source.isOwn || !m_word.IsAnswer() || m_word.IsOfDates() || !IsOwn(member.email) ||
+        member.response != "DECLINED" || member.syncflag != response_sync_none)
+        return false;
+    const auto sender = m_source.senderOf(member.emailrecordid);
+    return sender && *sender != m_ownAddress;
+}
+
 // Answers to single dates have a negative time, so that whatever is said of the whole series is later.
 int CMeetingAttendees::GetAnswerTime(const ICNS::CCalUserInfo& attendee) const {
     if (m_word.IsAnswer())
@@ -129,12 +138,16 @@ void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInf
         const int time = m_word.IsOfDates() ? std::abs(member->createtime) : member->createtime;
         // An answer to all of a series counts though its invitation is read later.
         const bool givesWay = m_word.IsOfDates() && member->createtime > 0 && !member->response.empty();
-        if (m_word.GetTime() < time || givesWay) {
+        const bool isOlder = m_word.GetTime() < time;
+        const bool isUnheard = isOlder && WasUnheard(*member.GetBean());
+        if ((isOlder && !isUnheard) || givesWay) {
             if (IsOwn(address) && member->response == "DECLINED") // before the invitation was read
                 CalendarChanges::FollowAnswer(m_meeting, member->response);
             return;
         }
         Fill(*member.GetBean(), attendee);
+        if (isUnheard && CalendarChanges::IsYes(member->response)) // unless it was taken back since
+            member->response = "NEEDS-ACTION";
         member.Update();
     }
     if (IsOwn(address) && !m_source.isJunk)

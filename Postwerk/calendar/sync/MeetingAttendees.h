@@ -41,6 +41,7 @@ private:
     bool IsForUnknownGuests() const { return !m_isListKnown && m_word.MayGoOnForOthers(); }
     bool MayAnswerFor(const std::string& attendee) const;
     bool Repeats(const ICNS::CCalUserInfo& attendee) const;
+    bool WasUnheard(const EMailNS::CEMailMeetingResponseBean& member) const;
     int GetAnswerTime(const ICNS::CCalUserInfo& attendee) const;
     void Note(const std::string& address, const ICNS::CCalUserInfo& attendee);
     void Fill(EMailNS::CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const;

@@ -692,6 +692,32 @@ TEST_F(Meetings, AnUpdateThatRepeatsAFormerNoTakesNothingOff) {
     EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
 }
 
+// From the phone, whose answers lie in the Sent folder, while the inbox is read first.
+TEST_F(Meetings, AnUpdateThatRepeatsAFormerNoGivesWayToTheYesThatIsReadLater) {
+    const auto answer = [&](unsigned number, const std::string& word, const std::string& id) {
+        Receive(number, Calendar("REPLY", "ATTENDEE;PARTSTAT=" + word + ":mailto:me@example.org\n", id),
+                "me@example.org", m_sent);
+    };
+    const std::string declined = kTimes + "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
+    Receive(1, Calendar("REQUEST", kTimes + kMe));
+    answer(2, "DECLINED", "m");
+    Receive(4, Calendar("REQUEST", declined));
+    answer(3, "ACCEPTED", "m");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+
+    // On a new device, whoever has declined last stays away.
+    for (unsigned last = 10; const std::string word : {"ACCEPTED", "DECLINED"}) {
+        const bool isYes = word == "ACCEPTED";
+        Receive(last + 4, Calendar("REQUEST", declined, word));
+        answer(last + 3, word, word);
+        answer(last + 2, isYes ? "DECLINED" : "ACCEPTED", word);
+        Receive(last + 1, Calendar("REQUEST", kTimes + kMe, word));
+        EXPECT_THAT(Query("select flag from emailMeetingBean_t where meetingid = '" + word + "'"),
+                    ElementsAre(isYes ? "0" : "1"));
+        last += 10;
+    }
+}
+
 // A new device reads the newest mail first, and the invitation of a web calendar lies in no mailbox.
 TEST_F(Meetings, AProposedTimeIsNoMeetingAlsoWhenItIsReadFirst) {
     const std::string dora = "ATTENDEE:mailto:dora@example.org\n";

@@ -99,12 +99,23 @@ bool CMeetingWord::MayGoOnForOthers() const {
            !IsOfDates() && !m_event->GetAttendeeList().empty();
 }
 
+// Where the text has the series, too.
+boost::posix_time::ptime CMeetingWord::FindStartAfter(const boost::posix_time::ptime& midnight) const {
+    if (IsOfDates() || !m_event->GetRule() || m_event->IsAllDay() || m_event->GetStartTime().is_special())
+        return {};
+    const auto start = m_event->GetStartOnDayOf(midnight);
+    return start < midnight ? m_event->GetStartOnDayOf(midnight + boost::posix_time::hours(24)) : start;
+}
+
 void CMeetingWord::PlaceDates(const std::function<std::optional<int>(int midnight)>& startAfter) {
     for (const auto& event : ListDates()) {
         const auto midnight = event->GetOccurrence(), start = event->GetStartTime();
         if (!event->NamesOccurrenceByDay() || event->IsAllDay() || midnight.is_special())
             continue;
-        if (const auto known = startAfter(TimeHelper::PTimeToCTime(midnight)))
+        const int time = TimeHelper::PTimeToCTime(midnight); // within the calendar's years
+        if (const auto told = FindStartAfter(boost::posix_time::from_time_t(time)); !told.is_special())
+            event->SetOccurrence(told);
+        else if (const auto known = startAfter(time))
             event->SetOccurrence(boost::posix_time::from_time_t(*known));
         else if (!start.is_special() && start > midnight && start < midnight + boost::posix_time::hours(24))
             event->SetOccurrence(start);

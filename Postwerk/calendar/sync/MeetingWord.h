@@ -55,6 +55,7 @@ private:
     void AddGuests(const std::set<std::string>& guests);
     bool IsCancelled(const ICNS::CCalEvent& event) const;
     std::vector<boost::shared_ptr<ICNS::CCalEvent>> ListDates() const;
+    boost::posix_time::ptime FindStartAfter(const boost::posix_time::ptime& midnight) const;
     bool AnswerDates(CChangedOccurrences& dates) const;
 
     boost::shared_ptr<ICNS::CCalCalendar> m_calendar;

@@ -190,6 +190,23 @@ TEST_F(Meetings, ADateNamedByItsMidnightIsThatOfTheSeriesWhicheverComesFirst) {
         }
 }
 
+// The midnight may be its very start, or stand for its day.
+TEST_F(Meetings, ADateThatIsNamedByItsMidnightBesideItsSeriesIsMoved) {
+    for (unsigned number = 1; const std::string hour : {"00", "10"}) {
+        const std::string zone = ";TZID=Europe/Berlin:", id = "at" + hour;
+        Receive(number++,
+                Calendar("REQUEST",
+                         "DTSTART" + zone + "19971006T" + hour + "0000\nRRULE:FREQ=WEEKLY;COUNT=3\n" + kMe +
+                             "END:VEVENT\nBEGIN:VEVENT\nUID:" + id + "\nRECURRENCE-ID" + zone +
+                             "19971013T000000\nDTSTART" + zone + "19971013T110000\n",
+                         id));
+        Settle();
+        const auto starts = m_account.Services().MeetingManager()->GetMeeting(id)->GetStartTimes(0, INT_MAX);
+        const int first = *starts.begin(), toEleven = (11 - std::stoi(hour)) * 3600, week = 7 * 86400;
+        EXPECT_THAT(starts, ElementsAre(first, first + week + toEleven, first + 2 * week));
+    }
+}
+
 TEST_F(Meetings, ADateOfWholeDaysIsNamedByThatDayAlsoInWinter) {
     const std::string zone = getenv("TZ") ? getenv("TZ") : "";
     Settle(); // no other thread may look at the clock now

@@ -165,10 +165,10 @@ void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCal
     if (isByOthers && (isYes || (wasYes && said == "DECLINED"))) {
         // Only the person says "yes", or takes it back: by an older word that is read later, or by one that
         // the organizer hadn't read yet.
-        if (isYes != wasYes) {
+        if (isYes != wasYes)
             member.response = "NEEDS-ACTION";
+        if (isYes && !wasYes)
             member.createtime = 0;
-        }
     } else if (!isKnown) {
         member.response = said;
         member.createtime = time;

@@ -735,6 +735,14 @@ TEST_F(Meetings, AnUpdateThatRepeatsAFormerNoGivesWayToTheYesThatIsReadLater) {
     }
 }
 
+TEST_F(Meetings, ARepeatedNoTakesBackNoYesThatWasReadFirst) {
+    Receive(3, Calendar("REPLY", kTimes + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n"),
+            "me@example.org", m_sent);
+    for (const unsigned number : {4, 2}) // the later update is read first
+        Receive(number, Calendar("REQUEST", kTimes + "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n"));
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
 // A new device reads the newest mail first, and the invitation of a web calendar lies in no mailbox.
 TEST_F(Meetings, AProposedTimeIsNoMeetingAlsoWhenItIsReadFirst) {
     const std::string dora = "ATTENDEE:mailto:dora@example.org\n";

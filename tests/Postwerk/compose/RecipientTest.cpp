@@ -11,6 +11,7 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/bean/EMailAddressBeans.h"
+#include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -142,6 +143,17 @@ TEST_F(RecipientTest, AGroupStaysItsPeopleInAnotherAccountAndWhenItIsDeleted) {
     IEMailEditorAction::ShowEditorForDraft(account.Context(), stored);
     Compose orphaned;
     EXPECT_THAT(SavedTo(orphaned), family);
+}
+
+TEST_F(RecipientTest, TheNoteOfAnIndividualMailCountsThePeopleOfAGroup) {
+    const auto draft =
+        EMailNS::CEMailDraftManager::Of(account.Context())->FakeDraft(CEMailDraftItemInfo::NewId());
+    const auto to = draft->GetTo();
+    to->AddAddress("ben@example.org", "Ben");
+    to->AddLabel(1, "Family", {"mum@example.org", "dad@example.org", "Ben@example.org"});
+    draft->SetTo(to);
+    draft->AddSent(L"Dad@example.org");
+    EXPECT_THAT(CEmailEditorFormUtils::GetSendIndividuallyNote(draft), HasSubstr(L"2"));
 }
 
 TEST_F(RecipientTest, AGroupOfADraftIsCalledAsItIsCalledNow) {

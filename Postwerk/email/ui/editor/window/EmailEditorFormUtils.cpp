@@ -1,5 +1,6 @@
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
@@ -7,6 +8,8 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/email/send/loop/EMailSendInfo.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
@@ -36,14 +39,16 @@ void CEmailEditorFormUtils::AdjustDraftAttachment(const std::map<std::string, st
 }
 
 std::wstring CEmailEditorFormUtils::GetSendIndividuallyNote(const draft_ptr& draft) {
-    const std::wstring served = draft->GetSent();
-    const auto rest = std::ranges::count_if(draft->GetTo()->GetList(),
-                                            [](const auto& to) { return !to->GetEMail().empty(); }) -
-                      (served.empty() ? 0 : std::ranges::count(served, L';') + 1);
-    if (rest <= 0)
+    std::set<std::string> waiting;
+    const auto recipients = CopyForSending(draft)->GetTo(); // with the members of groups
+    for (const auto& recipient : recipients->GetList())
+        waiting.insert(AsciiText::Lower(recipient->GetEMail()));
+    for (const std::string& served : IBatchEMailSendOpViewAction::ListServed(draft))
+        waiting.erase(served);
+    if (waiting.empty())
         return LangUtils::GetMText("Send individually mode is started!");
     return TextWith("Send individually mode is started!there are %1% rest for sending",
-                    std::to_wstring(rest));
+                    std::to_wstring(waiting.size()));
 }
 
 void CEmailEditorFormUtils::SaveDraft(const draft_ptr& draft, draft_type_t type,

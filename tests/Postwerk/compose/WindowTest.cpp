@@ -512,6 +512,39 @@ TEST_F(WindowTest, AnotherAccountGetsTheDraftWithItsPicturesAndSignsIt) {
     EXPECT_THAT(window.Close(), IsEmpty());
 }
 
+TEST_F(WindowTest, WhoPicksAnotherSenderAndSendsAtOnceIsThatOne) {
+    const int id = account.AddMail({.folderId = inbox, .subject = "Plan", .text = kText});
+    CEMailSettingConfig* settings = nullptr;
+    const StoreAccount office("office@example.org");
+    office.Context()->EMailSettingManager()->GetRawConfig(&settings);
+    settings->usingSignature = true;
+    settings->signature = "The office";
+    for (const bool hasFile : {false, true}) {
+        if (hasFile)
+            account.Write([&](auto& store) {
+                auto file =
+                    store.GetOrCreateAttachmentPart(std::to_string(id) + "_2", EMailNS::kAttachmentPart, id);
+                file->m_fileName = "plan.pdf";
+                file->localpath = "1.pdf";
+                file.Update();
+            });
+        Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
+        Compose window;
+        window.TypeInto("to", L"ben@example.org");
+        Click(window["btn_email_account"]);
+        ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+        AnswerMessageBox(AnswerOK);
+        EXPECT_THAT(window.Press("tb_send"), SizeIs(hasFile)) << "the other account hasn't got the file";
+        if (hasFile) {
+            EXPECT_TRUE(window->IsOpen());
+            EXPECT_EQ(window.StoredIn(context), nullptr);
+        } else {
+            EXPECT_TRUE(WaitFor([&] { return !window->IsOpen(); }));
+            EXPECT_THAT(window.StoredIn(office.Context())->GetBody(), HasSubstr("The office"));
+        }
+    }
+}
+
 TEST_F(WindowTest, AForwardWhoseTextOrFileIsStillOnTheServerWaitsForIt) {
     const int id = account.AddMail({.folderId = inbox, .subject = "Plan"});
     account.Write([&](auto& store) {

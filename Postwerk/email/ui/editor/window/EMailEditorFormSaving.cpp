@@ -163,9 +163,13 @@ void CEMailEditorForm::SendEMail() {
     if (__IsAppointment())
         return;
     const auto getLinks = [this] { return CEMailCloudFilePanel::ToJsJson(m_attachments.GetFiles()); };
-    __FetchAlone([this, getLinks, links = getLinks()](const content_ptr& content) {
-        // The page has the quotation by now, or the upload of a file has ended.
-        if (content && (m_quotation.HasCome(content->source) || getLinks() != links))
+    __FetchAlone([this, getLinks, links = getLinks(), sender = m_sender.GetShown(),
+                  signer = GetContext()](const content_ptr& content) {
+        if (GetContext() != sender) // it was just picked, and can't be, as the person has been told
+            return;
+        // The page has the quotation by now, the upload of a file has ended, or another account signs.
+        if (content &&
+            (m_quotation.HasCome(content->source) || getLinks() != links || GetContext() != signer))
             UILoop::Post(BindWeak(weak_from_this(), &CEMailEditorForm::SendEMail));
         else
             __Send(content);

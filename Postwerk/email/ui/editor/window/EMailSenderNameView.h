@@ -27,6 +27,7 @@ public:
     // The action outlives this.
     void Attach(ZQ::UI::IUIObject* button, const context_ptr& context, IChangeAccountAction* action);
     void Show(const context_ptr& context);
+    const context_ptr& GetShown() const { return m_shown; }
 
     // "Nickname<address>", or the address of an account without a nickname.
     static std::string GetFromName(CEMailContext& context);

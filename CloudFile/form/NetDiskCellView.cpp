@@ -1,6 +1,5 @@
 #include "CloudFile/form/NetDiskCellView.h"
 
-#include "CloudFile/sync/CloudFileProcessQueue.h"
 #include "DllUIWrapper/controls/FileIcon.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
@@ -37,6 +36,7 @@ void CNetDiskCellView::_OnContextChanged() {
 void CNetDiskCellView::SetData(const boost::shared_ptr<CNetdiskCellData>& row) {
     SetContext(row->context);
     m_record = row->record;
+    m_uploadAgain = row->uploadAgain;
     __ShowName();
     __ShowValidity();
     m_size.SetText(GetReadableSize(m_record->m_len));
@@ -74,7 +74,7 @@ void CNetDiskCellView::__OnUpoading(int percent, const std::string& guid) {
 
 void CNetDiskCellView::__OnBtnReUpload() {
     if (m_record)
-        GetContext()->CloudFileProcessQueue()->Push({m_record}, {});
+        CallCopy(m_uploadAgain, record_list_t{m_record});
 }
 
 } // namespace Varnu::UI

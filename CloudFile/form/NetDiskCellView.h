@@ -13,6 +13,7 @@ namespace Varnu::UI {
 struct CNetdiskCellData {
     context_ptr context;
     record_ptr record;
+    records_callback_t uploadAgain;
 };
 
 // As FileActionUtils writes sizes, also beyond its 2 GiB.
@@ -39,6 +40,7 @@ private:
     CButton m_reupload;
     CPanelView m_reuploadPanel;
     record_ptr m_record;
+    records_callback_t m_uploadAgain;
     CTypedNotifyWrapper m_progressed;
 };
 

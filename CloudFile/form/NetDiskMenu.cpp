@@ -7,7 +7,8 @@
 namespace Varnu::PluginNS {
 
 void NetDiskMenuUtils::PopupFor(const context_ptr& context, const record_ptr& record,
-                                const records_callback_t& insert, bool insertAllowed) {
+                                const records_callback_t& insert, bool insertAllowed,
+                                const records_callback_t& uploadAgain) {
     enum { Remove = 1, UploadAgain, Insert };
     UI::CPopupXmlMenuWrapper menu;
     menu.LoadMenu("menu/cloudfile_menu.xml");
@@ -21,7 +22,7 @@ void NetDiskMenuUtils::PopupFor(const context_ptr& context, const record_ptr& re
         if (id == Remove)
             context->CloudFileProcessQueue()->Remove(record->m_guid);
         else if (id == UploadAgain)
-            context->CloudFileProcessQueue()->Push({record}, {});
+            CallCopy(uploadAgain, record_list_t{record});
         else if (id == Insert)
             CallCopy(insert, record_list_t{record});
     }));

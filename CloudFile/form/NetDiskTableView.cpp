@@ -2,6 +2,7 @@
 
 #include "CloudFile/form/NetDiskMenu.h"
 #include "CloudFile/manager/CloudFileInfoManager.h"
+#include "CloudFile/sync/CloudFileProcessQueue.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 
 #include <boost/make_shared.hpp>
@@ -40,7 +41,7 @@ void CNetDiskTableView::__OnGetList(bool hasMore, const record_list_t& records) 
         auto& row = known[record->m_guid];
         if (!row)
             row = boost::make_shared<CNetdiskCellData>();
-        *row = {GetContext(), record};
+        *row = {GetContext(), record, BindWeak(weak_from_this(), &CNetDiskTableView::__UploadAgain)};
         rows.push_back(row);
     }
     SetListData(std::move(rows), hasMore);
@@ -62,6 +63,12 @@ void CNetDiskTableView::__SelectAwaited() {
         m_table.SelectIndexList(paths);
 }
 
+// Whoever does that in the window wants to insert the file.
+void CNetDiskTableView::__UploadAgain(const record_list_t& records) {
+    SelectWhenListed(records);
+    GetContext()->CloudFileProcessQueue()->Push(records, {});
+}
+
 record_ptr CNetDiskTableView::__RecordAt(index_path_t path) const {
     return path.section == 0 && path.row >= 0 && path.row < int(m_items.size()) ? m_items[path.row]->record
                                                                                 : nullptr;
@@ -79,7 +86,8 @@ record_list_t CNetDiskTableView::GetSelectedItemList() const {
 
 void CNetDiskTableView::__OnItemRClick(index_path_t path) {
     if (const record_ptr record = __RecordAt(path))
-        PluginNS::NetDiskMenuUtils::PopupFor(GetContext(), record, m_insert, m_insertAllowed);
+        PluginNS::NetDiskMenuUtils::PopupFor(GetContext(), record, m_insert, m_insertAllowed,
+                                             BindWeak(weak_from_this(), &CNetDiskTableView::__UploadAgain));
 }
 
 void CNetDiskTableView::__OnItemDBClick(index_path_t path) {

@@ -28,6 +28,7 @@ private:
     void __DoSearch();
     void __OnGetList(bool hasMore, const record_list_t& records);
     void __SelectAwaited();
+    void __UploadAgain(const record_list_t& records);
     void __OnItemRClick(ZQ::UI::index_path_t path);
     void __OnItemDBClick(ZQ::UI::index_path_t path);
     record_ptr __RecordAt(ZQ::UI::index_path_t path) const; // null outside the files' rows

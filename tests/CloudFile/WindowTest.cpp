@@ -185,6 +185,28 @@ TEST_F(WindowTest, WhatWasUploadedLastIsWhatIsInserted) {
     EXPECT_THAT(delegate->names, UnorderedElementsAre("one", "two", "former"));
 }
 
+TEST_F(WindowTest, WhatWasUploadedAgainIsWhatIsInserted) {
+    const std::pair<const char*, std::function<void(IUIObject*)>> ways[] = {
+        {"button", [](auto* row) { Click(row->FindChild("btn_reupload")); }},
+        {"menu", [](auto* row) {
+             Click(row->FindChild("file_name"), Button::Right);
+             PickFromMenu(L"Upload again");
+         }}};
+    for (const auto& [name, uploadAgain] : ways) {
+        File(name, 10);
+        store.SetFault("initiate refuse");
+        disk.Upload(folder / name);
+        store.SetFault("");
+        Open(delegate.Get());
+        const std::wstring shown = Varnu::Wide(std::filesystem::path(name));
+        uploadAgain(Row(shown, "btn_reupload"));
+        Row(shown, "progress_bar", false);
+        Click(FindInWindows("btn_insert"));
+        EXPECT_TRUE(IsGone("cloudfile_list")) << name;
+        EXPECT_THAT(delegate->names, Contains(name));
+    }
+}
+
 TEST_F(WindowTest, TheMenuOffersWhatCanBeDoneWithTheFile) {
     File("whole", 10);
     File("failed", 10);

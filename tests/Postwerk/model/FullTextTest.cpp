@@ -145,6 +145,16 @@ TEST_F(FullTextTest, FindsWhatIsTypedInAnotherWayThanItIsWritten) {
     EXPECT_EQ(Search({{"from", "muller"}, {"to", "łukasz"}, {"subject", "Toplanti"}}), Ids{"3"});
 }
 
+TEST_F(FullTextTest, FindsChineseWordsWithinLongerOnes) {
+    AddHeader("1", {"您的火车票", "清华大学", "", "\n腾讯科技有限公司", "", {"副总经理签字.pdf"}, 30});
+    index->AddItem("1", "请从高速公路出发");
+    Restart();
+    for (const char* word : {"火车", "车票", "火车票", "大学", "公司", "经理", "公路", "高速公路"})
+        EXPECT_EQ(Search({{"keyword", word}}), Ids{"1"}) << word;
+    for (const char* word : {"汽车", "飞机", "学院"})
+        EXPECT_THAT(Search({{"keyword", word}}), IsEmpty()) << word;
+}
+
 // Whether the changes share a transaction or not.
 TEST_F(FullTextTest, LaterChangesOfAMailKeepWhatTheyDoNotName) {
     for (const bool apart : {false, true}) {

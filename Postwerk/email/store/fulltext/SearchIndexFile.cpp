@@ -6,6 +6,7 @@
 #include "Postwerk/context/PathManager.h"
 #include "Postwerk/email/store/fulltext/SearchQuery.h"
 #include "Postwerk/email/store/fulltext/WithoutAccents.h"
+#include "Postwerk/email/store/fulltext/WordsWithin.h"
 #include "Postwerk/email/store/query/Queries.h"
 
 #include <algorithm>
@@ -45,12 +46,12 @@ std::string WithOtherForms(const std::string& text) {
         if (text.compare(start, end - start, word) != 0)
             forms += "\n" + word;
     }
-    return text + forms;
+    return text + forms + WordsWithin(text);
 }
 
 std::string WithPlainLetters(const std::string& names) {
     const std::string plain = WithoutAccents(names);
-    return plain == names ? names : names + "\n" + plain;
+    return (plain == names ? names : names + "\n" + plain) + WordsWithin(names);
 }
 
 // A row of the full-text table.

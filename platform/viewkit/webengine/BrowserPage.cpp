@@ -2,11 +2,11 @@
 
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/input/Input.h"
+#include "platform/viewkit/webengine/BrowserView.h"
 #include "platform/viewkit/webengine/OwnSchemes.h"
 #include "platform/viewkit/webengine/PageScripts.h"
 #include "platform/viewkit/webengine/UiThread.h"
 
-#include <QApplication>
 #include <QDeadlineTimer>
 #include <QPointer>
 #include <QUuid>
@@ -15,7 +15,6 @@
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
-#include <QWebEngineView>
 
 #include <signal.h>
 #include <sys/resource.h>
@@ -143,19 +142,10 @@ void BrowserPage::Load() {
     AskRenderer("0", QWebEngineScript::ApplicationWorld, [](const QVariant&) {});
     settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, !m_request.isText);
     InjectScripts();
-    m_newRenderer ? LoadQuietly() : load(m_request.url);
-}
-
-// The engine gives the page of a new process the keyboard, and brings its window to the front.
-void BrowserPage::LoadQuietly() {
-    const auto* const view = QWebEngineView::forPage(this);
-    const QPointer front = QApplication::activeWindow();
-    const QPointer keyboard = view ? view->window()->focusWidget() : nullptr;
-    load(m_request.url);
-    if (keyboard)
-        keyboard->setFocus();
-    if (front && view && front != view->window())
-        front->activateWindow();
+    if (auto* const view = static_cast<BrowserView*>(QWebEngineView::forPage(this)); view && m_newRenderer)
+        view->LoadQuietly(m_request.url);
+    else
+        load(m_request.url);
 }
 
 void BrowserPage::InjectScripts() {

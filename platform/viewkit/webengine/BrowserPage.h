@@ -52,7 +52,6 @@ private:
 
     void Begin(Request request);
     void Load();
-    void LoadQuietly();
     void InjectScripts();
     // Gives up the renderer unless it runs the script soon; `answered` is dropped as a step of Later is.
     void AskRenderer(const QString& script, quint32 world, std::function<void(const QVariant&)> answered);

@@ -64,6 +64,18 @@ void BrowserView::OpenUrl(const QString& url) {
     m_page->Open(QUrl(url), url);
 }
 
+// The engine gives such a page the keyboard, and brings its window to the front, even before other programs.
+// A view that passes for a window has none around it.
+void BrowserView::LoadQuietly(const QUrl& url) {
+    const Qt::WindowFlags flags = windowFlags();
+    const bool hadKeyboard = !window()->focusWidget(); // it went with the former page
+    overrideWindowFlags(flags | Qt::Window);
+    load(url);
+    overrideWindowFlags(flags);
+    if (hadKeyboard)
+        setFocus();
+}
+
 void BrowserView::ShowHtml(const QString& address, const QByteArray& html) {
     const QByteArray script = "fs://res/" + QFileInfo(address).completeBaseName().toUtf8() + ".js";
     m_keys.Hold();

@@ -31,6 +31,8 @@ public:
     void PrintToFile(const QString& pdfFile) override;
     void ViewSource() override;
     void End() override;
+    // The first page of a new process, which takes the keyboard from nobody.
+    void LoadQuietly(const QUrl& url);
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;

@@ -1,0 +1,42 @@
+#include "tests/ViewkitBrowser/Pages.h"
+#include "tests/ViewkitBrowser/Renderers.h"
+#include "tests/viewkit-desktop/Desktop.h"
+#include "tests/viewkit/Helpers.h"
+
+#include <gtest/gtest.h>
+
+#include <signal.h>
+
+using namespace ZQ::Testing;
+
+// The next letters that the person types there would be commands here.
+TEST(Page, LeavesTheKeyboardToAnotherProgramWhenItComesInANewProcess) {
+    const auto hasKeyboard = [] { return ZQ::UI::GetApplication()->GetKeyWindow() != nullptr; };
+    const TestWindow window(
+        R"(<window width="400" height="300"><edit name="search"/><browser name="page" weight="1"/></window>)");
+    auto* const page = window.As<IChromeViewAction>("page", "IChromeViewAction");
+    const CMiniComPointerT<DocumentEvents> document(new DocumentEvents);
+    page->SetDocumentEventCallback(document.Get());
+    page->ShowHtml(L"/print.html", "first");
+    ASSERT_TRUE(WaitFor([&] { return document->finished == 1; }));
+    for (const char* const focused : {"search", "page"}) {
+        SCOPED_TRACE(focused);
+        TheDesktop().Activate(window.Get());
+        window[focused]->SetFocus();
+        document->failed.clear();
+        for (const pid_t renderer : OwnRenderers())
+            kill(renderer, SIGKILL);
+        ASSERT_TRUE(WaitFor([&] { return !document->failed.empty(); }));
+        const int other = TheDesktop().Start({"sh", "-c",
+                                              "xmessage -name other words & exec xdotool search --sync "
+                                              "--onlyvisible --classname '^other$' windowactivate"});
+        ASSERT_TRUE(WaitFor([&] { return !hasKeyboard(); }));
+
+        const int before = document->finished;
+        page->ShowHtml(L"/print.html", "next");
+        EXPECT_TRUE(WaitFor([&] { return hasKeyboard() || document->finished > before; }));
+        EXPECT_FALSE(WaitFor(hasKeyboard, 500)); // the window manager has seen it all
+        TheDesktop().Stop(other);
+        EXPECT_TRUE(WaitFor([&] { return window[focused]->HasFocus(); }));
+    }
+}

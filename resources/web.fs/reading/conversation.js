@@ -15,6 +15,7 @@ const byAge = (a, b) => Number(BigInt(a.mail.displayPriority) - BigInt(b.mail.di
 export class Conversation {
     #cards = [];
     #removedIds = new Set; // an answer that is on its way may still hold them
+    #unseenIds = new Set; // of what has come since the start
     #hasMore = false;
     #isPaging = false;
     #hasStarted = false;
@@ -113,9 +114,11 @@ export class Conversation {
     }
 
     // Mails that are there already change in their place: a frame that is moved loses its content.
-    #add(mails, opensNewest) {
+    #add(mails, isLater) {
         const fresh = [];
         for (const mail of mails.filter(({emailId}) => !this.#removedIds.has(emailId))) {
+            if (mail.isRead)
+                this.#unseenIds.delete(mail.emailId);
             const known = this.#find(mail.emailId);
             if (known)
                 known.show(mail);
@@ -127,13 +130,18 @@ export class Conversation {
             this.#list.insertBefore(card.element, this.#cards[next]?.element ?? null);
             this.#cards.splice(next < 0 ? this.#cards.length : next, 0, card);
             card.setOpen(!card.mail.isRead || card.id === this.session.target || this.session.unfoldIds.has(card.id) ||
-                         (opensNewest && next < 0));
+                         (isLater && next < 0));
+            if (isLater && !card.mail.isRead)
+                this.#unseenIds.add(card.id);
         }
-        const shown = this.#cards.map(card => card.mail);
         this.#earlier.hidden = !this.#hasMore;
         this.#roundCorners();
-        this.heading.showMails(shown);
-        this.reply.answer(shown);
+        this.heading.showMails(this.#cards.map(card => card.mail));
+        this.#answerNewest();
+    }
+
+    #answerNewest() {
+        this.reply.answer(this.#cards.map(card => card.mail), this.#unseenIds);
     }
 
     #remove(id) {
@@ -172,7 +180,11 @@ export class Conversation {
                 emailIds.push(card.id);
         });
         if (emailIds.length)
-            this.#glances.push(setTimeout(() => this.session.ask('markAsRead', {emailIds}), GLANCE));
+            this.#glances.push(setTimeout(() => {
+                this.session.ask('markAsRead', {emailIds});
+                if (emailIds.filter(id => this.#unseenIds.delete(id)).length)
+                    this.#answerNewest();
+            }, GLANCE));
     }
 
     // What fills the screen from this card on gets its frames now, not a picture later.

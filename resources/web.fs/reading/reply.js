@@ -48,8 +48,8 @@ const asText = html => {
 
 const newKey = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('');
 
-// The field at the foot of the page. Its recipients follow the newest mail until the person types or changes them. What
-// is typed belongs to the module, which keeps it as a draft.
+// The field at the foot of the page. Its recipients follow the newest mail that was in sight until the person types or
+// changes them. What is typed belongs to the module, which keeps it as a draft.
 export class QuickReply {
     #draft; // {mail, toList, typed, key}
     #untold; // the draft as the module doesn't know it yet
@@ -120,14 +120,14 @@ export class QuickReply {
     }
 
     // `mails` are those on the page, oldest first.
-    answer(mails) {
+    answer(mails, unseenIds) {
         this.#mails = mails;
         this.#bearers = new Map;
         for (const {from, to = [], cc = []} of mails)
             for (const {shortName, address} of [from, ...to, ...cc].filter(({shortName}) => shortName))
                 this.#bearers.set(shortName.toLowerCase(), (this.#bearers.get(shortName.toLowerCase()) ?? new Set).add(address.toLowerCase()));
         // What was passed on is no part of the talk, except with the one who got it.
-        const kept = mails.filter(mail => !this.session.isAside(mail));
+        const kept = mails.filter(mail => !this.session.isAside(mail) && !unseenIds.has(mail.emailId));
         this.#newest = kept.findLast(mail => this.session.isCorrespondent || !mail.isPassedOn) ?? kept.at(-1) ?? mails.at(-1);
         this.#draw();
     }

@@ -10,6 +10,7 @@
 #include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "kernel/Extcore.h"
 #include "platform/viewkit/Exchange.h"
@@ -181,6 +182,45 @@ TEST_F(Reading, LetsAReplyBeTypedOnThoughAnotherProgramDeletesTheFolder) {
     EXPECT_SOON(folders.Titles(), Texts{});
     Type(L", thank you");
     EXPECT_TRUE(page.Becomes("$('textarea')?.value", "Dear Ann, thank you"));
+}
+
+// It lies below a long mail, and may be somebody else's.
+TEST_F(Reading, NoCommandMeansAnAnswerThatThePersonHasYetToSee) {
+    Put({.subject = "Lunch", .text = "noon", .read = true});
+    Put({.from = "ann@example.org",
+         .subject = "Plan",
+         .text = std::string(200, '\n') + "Ann",
+         .id = "plan@x"});
+    SignIn();
+    const auto wired = CAppActions::Table();
+    std::string answered;
+    CAppActions::Table().replyToEMail = [&](const auto&, const auto& mail, const auto&, bool) {
+        answered = mail->GetFromEMail();
+    };
+    const auto expectAnswerTo = [&](const std::string& name) {
+        EXPECT_TRUE(page.Becomes("$('textarea').placeholder.includes('" + name + "')", "true"));
+        answered.clear();
+        Use(&UI::IMainFormHotkeyAction::ReplySelectedMail);
+        EXPECT_TRUE(WaitFor([&] { return answered == name + "@example.org"; })) << answered;
+    };
+    Open("Plan");
+    expectAnswerTo("ann");
+    const auto answer = [&](const std::string& subject) {
+        Put({.from = "carl@example.org", .subject = subject, .text = "No", .answers = "plan@x"});
+        ASSERT_TRUE(page.Becomes("document.body.innerText.includes('carl')", "true"));
+    };
+    answer("Re: Plan");
+    expectAnswerTo("ann");
+    page.Eval("scrollTo(0, 1e6)");
+    expectAnswerTo("carl");
+
+    page.Eval("scrollTo(0, 0)");
+    answer("Re: Re: Plan");
+    Click("tab_delete");
+    EXPECT_SOON(OnServer("Trash"), {"Plan", "Re: Plan"});
+    EXPECT_EQ(OnServer("INBOX", "UNSEEN"), std::vector<std::string>{"Re: Re: Plan"});
+    EXPECT_TRUE(page.Becomes("$('h1').innerText", "Lunch")); // the next one
+    CAppActions::Table() = wired;
 }
 
 TEST_F(Reading, PrintsTheMailInSightWhateverHappensToTheList) {

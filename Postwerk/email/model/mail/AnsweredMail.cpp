@@ -70,10 +70,12 @@ bool GoesToOthersOnly(CEMailInfo& mail, const std::string& own) {
 }
 
 template <class Condition>
-boost::shared_ptr<CEMailInfo> FindNewest(CEMailGroup& conversation, int folderId, const Condition& isMeant) {
+boost::shared_ptr<CEMailInfo> FindNewest(CEMailGroup& conversation, int folderId, const id_set_t& unknown,
+                                         const Condition& isMeant) {
     boost::shared_ptr<CEMailInfo> newest;
     for (const auto& mail : conversation.GetEMailList()) {
-        if (IsDraft(*mail) || (IsThrownAway(*mail) && !mail->HasLinkItemFor(folderId)))
+        if (unknown.contains(mail->GetRecordId()) || IsDraft(*mail) ||
+            (IsThrownAway(*mail) && !mail->HasLinkItemFor(folderId)))
             continue;
         if (isMeant(*mail))
             return mail;
@@ -111,12 +113,12 @@ bool IsDraft(CEMailInfo& mail) {
     });
 }
 
-boost::shared_ptr<CEMailInfo> Newest(CEMailGroup& conversation, int folderId) {
-    return FindNewest(conversation, folderId, [](CEMailInfo&) { return true; });
+boost::shared_ptr<CEMailInfo> Newest(CEMailGroup& conversation, int folderId, const id_set_t& unknown) {
+    return FindNewest(conversation, folderId, unknown, [](CEMailInfo&) { return true; });
 }
 
-boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation, int folderId) {
-    return FindNewest(conversation, folderId, [](CEMailInfo& mail) { return !IsPassedOn(mail); });
+boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation, int folderId, const id_set_t& unknown) {
+    return FindNewest(conversation, folderId, unknown, [](CEMailInfo& mail) { return !IsPassedOn(mail); });
 }
 
 } // namespace Varnu::PluginNS::AnsweredMail

@@ -21,10 +21,10 @@ bool BringsItsQuote(const CEMailHeader& header);
 bool IsPassedOn(CEMailInfo& mail);
 
 // The newest, but for drafts and what was thrown away. These count only when there is nothing else, and the
-// latter in its own folder. Null without any.
-boost::shared_ptr<CEMailInfo> Newest(CEMailGroup& conversation, int folderId);
+// latter in its own folder, as do those that the person doesn't know yet. Null without any.
+boost::shared_ptr<CEMailInfo> Newest(CEMailGroup& conversation, int folderId, const id_set_t& unknown = {});
 
 // The newest of those that was not passed on, or else Newest.
-boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation, int folderId);
+boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation, int folderId, const id_set_t& unknown = {});
 
 } // namespace Varnu::PluginNS::AnsweredMail

@@ -96,7 +96,19 @@ void CBaseRenderPage::MarkSeenAsRead() {
     if (control && control->GetWindow() && !control->GetWindow()->IsForeground())
         return m_lookAgain.StartDelayPost(kPatience);
     const id_set_t seen = std::exchange(m_seen, {});
+    for (const int mailId : seen)
+        m_newcomers.erase(mailId);
     services->EMailActionManager()->MakeEMailAsReaded({seen.begin(), seen.end()}, true);
+}
+
+CBaseRenderPage::id_set_t CBaseRenderPage::GetUnseen() const {
+    const auto services = m_newcomers.empty() ? nullptr : GetContext()->AppRes();
+    id_set_t unseen;
+    for (const int mailId : m_newcomers)
+        if (const auto mail = services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
+            mail && !mail->IsReaded()) // else it was seen elsewhere
+            unseen.insert(mailId);
+    return unseen;
 }
 
 bool CBaseRenderPage::HasReply() const {
@@ -130,7 +142,8 @@ void CBaseRenderPage::_Push(const std::string& call) const {
         view->CallJS("nativeBridge." + call + ";");
 }
 
-void CBaseRenderPage::_PushListChange(const list_change_t& change) const {
+void CBaseRenderPage::_PushListChange(const list_change_t& change) {
+    m_newcomers.insert(change.added.begin(), change.added.end());
     Json::object json;
     if (!change.added.empty())
         json["emailAdded"] = change.added;

@@ -39,6 +39,9 @@ public:
     virtual int CountMails(int inConversation) const { return inConversation; }
     // These mails have come into sight. Who works in another window reads them when he is back.
     void MarkAsRead(const id_set_t& mailIds);
+    // Those that have come since the page was opened and are yet to be seen there, as further down. No
+    // command means them.
+    id_set_t GetUnseen() const;
     // The person types this reply into the page now.
     void SetReply(const std::string& key) { m_replyKey = key; }
     // Whether it is half-written.
@@ -58,7 +61,7 @@ protected:
 
     int _Limit() const { return m_pageCount * 20; }
     list_change_t _Show(const id_list_t& mailIds); // in place of those that are shown
-    void _PushListChange(const list_change_t& change) const;
+    void _PushListChange(const list_change_t& change);
     void _Push(const std::string& call) const;
 
     std::set<int> m_shown;
@@ -76,6 +79,7 @@ private:
     PluginNS::email_list_t m_kept; // the store tells what becomes of mails that somebody holds
     int m_pageCount = 0;
     id_set_t m_seen; // and not yet marked as read
+    id_set_t m_newcomers;
     CDelayPostProxy m_lookAgain;
     std::string m_replyKey;
 };

@@ -258,7 +258,8 @@ void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
         return path;
     };
     const index_path_t opened = __FindShown();
-    if (!m_reading->GetInSight().IsNothing() && leaving.contains(m_opened))
+    const CMailInSight& shown = m_reading->GetInSight();
+    if (!shown.IsNothing() && (leaving.contains(m_opened) || shown.IsWithin(mailIds)))
         return __OpenNext(lastFrom(opened));
 
     const auto selection = __GetSelection();
@@ -270,8 +271,10 @@ void CEMailListView::__OnMailsLeaving(const std::vector<int>& mailIds) {
 
 void CEMailListView::__OpenNext(index_path_t last) {
     if (last.row < 0 || m_section.Below(last).row < 0) {
-        if (m_folderId > 0)
+        if (m_folderId > 0) {
+            m_table.SelectIndexList({}); // a mail that has come and was not seen yet keeps the row
             m_reading->ShowDefaultPage();
+        }
         return;
     }
     m_table.SelectIndexList({last});

@@ -42,7 +42,10 @@ void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource
     if (inFolder.empty())
         return;
     const CChosenMails chosen(context, folderId, inFolder);
-    const auto newest = AnsweredMail::Newest(*group, folderId), answered = AnsweredMail::Of(*group, folderId);
+    auto unknown = RecordIdsOf<id_set_t>(group->GetEMailList());
+    std::erase_if(unknown, [&](int mailId) { return seen.contains(mailId); });
+    const auto newest = AnsweredMail::Newest(*group, folderId, unknown),
+               answered = AnsweredMail::Of(*group, folderId, unknown);
     const int newestId = newest ? newest->GetRecordId() : 0,
               answeredId = answered ? answered->GetRecordId() : 0;
     CEMailActionManager& actions = *services.EMailActionManager();

@@ -7,6 +7,7 @@
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/FindMail.h"
+#include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 
 #include <algorithm>
@@ -20,18 +21,32 @@ boost::shared_ptr<CEMailGroup> FindGroup(const CMailInSight::context_ptr& contex
     return services ? services->EMailGroupManager()->GetGroup(groupId) : nullptr;
 }
 
+// Unless there is nothing else, and so nothing else that the person could mean.
+std::vector<int> WithoutUnseen(std::vector<int> mailIds, const id_set_t& unseen) {
+    const auto isSeen = [&](int id) { return !unseen.contains(id); };
+    if (std::ranges::any_of(mailIds, isSeen))
+        std::erase_if(mailIds, std::not_fn(isSeen));
+    return mailIds;
+}
+
 } // namespace
 
 boost::shared_ptr<CEMailInfo> CMailInSight::GetMail() const {
     if (m_mailId)
         return FindMail(m_context, m_mailId);
     const auto group = IsNothing() ? nullptr : FindGroup(m_context, m_groupIds.front());
-    return group ? AnsweredMail::Newest(*group, m_folderId) : nullptr;
+    return group ? AnsweredMail::Newest(*group, m_folderId, __GetUnseen()) : nullptr;
 }
 
 boost::shared_ptr<CEMailInfo> CMailInSight::GetAnsweredMail() const {
     const auto group = IsNothing() || m_mailId ? nullptr : FindGroup(m_context, m_groupIds.front());
-    return group ? AnsweredMail::Of(*group, m_folderId) : GetMail();
+    return group ? AnsweredMail::Of(*group, m_folderId, __GetUnseen()) : GetMail();
+}
+
+id_set_t CMailInSight::__GetUnseen() const {
+    const auto page =
+        m_sessionId.empty() ? nullptr : UI::CEMailJSPageManger::GetInstance()->Find(m_sessionId);
+    return page ? page->GetUnseen() : id_set_t();
 }
 
 email_list_t CMailInSight::GetMails() const {
@@ -58,12 +73,20 @@ bool CMailInSight::HasMail(const std::function<bool(CEMailInfo&)>& isMeant) cons
     });
 }
 
+bool CMailInSight::IsWithin(const std::vector<int>& mailIds) const {
+    const std::vector<int> seen = WithoutUnseen(RecordIdsOf(GetMails()), __GetUnseen());
+    return !seen.empty() &&
+           std::ranges::all_of(seen, [&](int id) { return std::ranges::find(mailIds, id) != mailIds.end(); });
+}
+
 // There may be tens of thousands, so none is read.
 CChosenMails CMailInSight::GetChosen() const {
     const auto services = m_context && !m_mailId ? m_context->AppRes() : nullptr;
     return {m_context, m_folderId,
-            services ? services->EMailDatabaseManager()->GetEMailIdsInFolder(m_groupIds, m_folderId)
-                     : RecordIdsOf(GetMails())};
+            services
+                ? WithoutUnseen(services->EMailDatabaseManager()->GetEMailIdsInFolder(m_groupIds, m_folderId),
+                                __GetUnseen())
+                : RecordIdsOf(GetMails())};
 }
 
 int CMailInSight::GetFolderType() const {

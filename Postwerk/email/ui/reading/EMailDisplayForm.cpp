@@ -89,10 +89,7 @@ public:
 private:
     // Once the person has filed or thrown away all that the window is for, its buttons would do nothing.
     void __OnMailsLeaving(const std::vector<int>& leaving, void (CEMailDisplayForm::*close)()) {
-        const email_list_t mails = _GetInSight().GetMails();
-        if (!mails.empty() && std::ranges::all_of(mails, [&](const auto& mail) {
-                return std::ranges::find(leaving, mail->GetRecordId()) != leaving.end();
-            }))
+        if (_GetInSight().IsWithin(leaving))
             UILoop::Post(BindWeak(weak_from_this(), close));
     }
 

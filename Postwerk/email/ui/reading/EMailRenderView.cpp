@@ -167,7 +167,7 @@ private:
     CPageAddress __BeginGroup(const std::string& sessionId, int folderId, int groupId, int mailId) {
         __Reset();
         m_sessionId = sessionId;
-        m_toolbar.SetShown({GetContext(), folderId, {groupId}, mailId});
+        m_toolbar.SetShown({GetContext(), folderId, {groupId}, mailId, sessionId});
         if (m_bridge) {
             m_bridge->SetDataContext(folderId, groupId);
             m_bridge->DisabledUrlFilter(false);

@@ -25,6 +25,8 @@ bool CEMailContext::DoInit(const std::string& key) {
 }
 
 void CEMailContext::Finish() {
+    if (m_notifyManager)
+        m_notifyManager->OnFinish.Fire();
     m_network->Stop();
     m_infoManager->RunOut();
 }

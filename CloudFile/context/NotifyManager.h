@@ -9,4 +9,5 @@ public:
     NOTIFY_ITEM(OnFileUploadProgress, void(int percent, std::string guid));
     NOTIFY_ITEM(OnFileSetStoreSizeProgress, void()); // the stored total may have changed
     NOTIFY_ITEM(OnAccountRemoved, void());
+    NOTIFY_ITEM(OnFinish, void()); // the program ends
 };

@@ -21,10 +21,13 @@ namespace {
 struct uploadItem_t {
     bool IsFinished() const { return state != Bean::cloudfile_uploading; }
     int GetPercent() const { return IsFinished() ? 100 : percent; }
+    // The person may upload a failed one again, in the list of cloud files.
+    bool IsAwaited() const { return state != Bean::cloudfile_uploaded && !isRemoved; }
 
     int percent = 0;
     int state = Bean::cloudfile_uploading; // also of one that had failed when it was picked again
-    std::set<std::string> names;           // by which the person knows it
+    bool isRemoved = false;
+    std::set<std::string> names; // by which the person knows it
 };
 
 class CUploadProgressForm : public CXmlFormT<CUploadProgressForm>, public CBaseContextObject {
@@ -42,6 +45,10 @@ public:
         m_name.Attach(FindControl("file_name"));
         const auto hub = GetContext()->NotifyManager();
         m_accountRemoved = hub->OnAccountRemoved.Add([this] { __GiveUp(); });
+        m_finish = hub->OnFinish.Add([this] {
+            if (m_held)
+                __GiveUp();
+        });
         m_changed = hub->OnFileInfoChanged.Add([this] { __LoadData(); });
         m_progressed = hub->OnFileUploadProgress.Add(
             [this](int percent, const std::string& guid) { __OnFileUploadProgress(percent, guid); });
@@ -58,13 +65,17 @@ public:
 
     // The person may go on writing, while the uploads go on and are handed over.
     void OnClosed() override {
-        if (m_done && __CountFinished() < m_items.size())
+        if (m_done && __IsAnyAwaited())
             m_held = shared_from_this();
     }
 
 private:
     std::size_t __CountFinished() const {
         return std::ranges::count_if(m_items, [](const auto& entry) { return entry.second.IsFinished(); });
+    }
+
+    bool __IsAnyAwaited() const {
+        return std::ranges::any_of(m_items, [](const auto& entry) { return entry.second.IsAwaited(); });
     }
 
     void __GiveUp() {
@@ -82,10 +93,11 @@ private:
 
     void __OnGetList(bool, const record_list_t& records) {
         for (auto& [guid, item] : m_items) {
-            if (item.state == Bean::cloudfile_uploaded)
+            if (!item.IsAwaited())
                 continue;
             const auto found = std::ranges::find(records, guid, &Bean::CCloudFileInfoBean::m_guid);
-            item.state = found == records.end() ? Bean::cloudfile_failed : (*found)->m_state;
+            item.isRemoved = found == records.end();
+            item.state = item.isRemoved ? Bean::cloudfile_failed : (*found)->m_state;
             if (item.state == Bean::cloudfile_uploaded)
                 CallCopy(m_done, __ListByName(**found, item.names));
         }
@@ -109,8 +121,10 @@ private:
 
     void __UpdateUI() {
         const int finished = int(__CountFinished()), count = int(m_items.size());
-        if (finished == count)
+        if (!__IsAnyAwaited())
             __GiveUp();
+        else if (finished == count && GetNativeWindow())
+            Close();
         if (!GetNativeWindow())
             return;
         int sum = 0;
@@ -132,8 +146,8 @@ private:
     CProgressBar m_bar;
     std::map<std::string, uploadItem_t> m_items;   // by guid, never empty
     records_callback_t m_done;                     // empty when nothing more is to be handed over
-    boost::shared_ptr<CUploadProgressForm> m_held; // this, while it has no window but uploads
-    CTypedNotifyWrapper m_changed, m_progressed, m_accountRemoved;
+    boost::shared_ptr<CUploadProgressForm> m_held; // this, while it has no window but awaits files
+    CTypedNotifyWrapper m_changed, m_progressed, m_accountRemoved, m_finish;
 };
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -61,6 +62,23 @@ protected:
         ASSERT_TRUE(WaitFor([&] { return FindInWindows("progress_text"); }));
         FindInWindows("progress_text")->GetWindow()->Close(1);
         ASSERT_TRUE(WaitFor([&] { return !FindInWindows("progress_text"); }));
+    }
+
+    // In the list of cloud files, which closes then.
+    void ClickUploadAgain() const {
+        G::CloudFilePluginProxy()->ShowForm(account->GetContext()->GetFolder());
+        Varnu::UI::CTableViewWrapper list;
+        list.Attach(FindInWindows("cloudfile_list"));
+        ASSERT_TRUE(WaitFor([&] {
+            std::vector<ZQ::UI::index_path_t> rows;
+            list.GetVisibleCells(rows);
+            for (const auto& row : rows)
+                if (auto* const button = list.GetVisibleCellByIndex(row)->FindChild("btn_reupload");
+                    button && button->GetVisible())
+                    return Click(button), true;
+            return false;
+        }));
+        list.GetControl()->GetWindow()->Close(1);
     }
 
     const Store& store = UseCloud();
@@ -152,6 +170,28 @@ TEST_F(CloudMailTest, AFileThatIsAttachedItselfAfterItsUploadHasFailedIsThereOnc
     EXPECT_THAT(SavedFileTypes(window), ElementsAre(draft_file_local));
 }
 
+TEST_F(CloudMailTest, AFileThatIsUploadedAgainInTheListGetsItsLink) {
+    for (const unsigned round : {0, 1}) {
+        SCOPED_TRACE(round ? "its window is closed" : "its window is open");
+        MakeRandomFile("large.bin", kLimit + 1, 10 + round);
+        store.SetFault("initiate refuse");
+        Compose window(account->GetContext());
+        AnswerMessageBox(ZQ::UI::AnswerYes);
+        window.Attach({"large.bin"});
+        ASSERT_TRUE(WaitFor(
+            [&] { return store.Count("initiate") > int(2 * round) && !FindInWindows("progress_text"); }));
+        window.Press("tab_save_draft");
+        if (round)
+            window.Close();
+        store.SetFault("");
+        ClickUploadAgain();
+        EXPECT_TRUE(WaitFor([&] {
+            const auto files = round ? window.Stored()->GetAttachmentList() : window->GetFileList();
+            return !files.at(0)->IsAwaited();
+        }));
+    }
+}
+
 TEST_F(CloudMailTest, AFileThatIsTakenOutOnItsWayStaysOut) {
     Compose window(account->GetContext());
     AttachFileThatStallsOnItsWay(window);
@@ -211,6 +251,27 @@ TEST_F(CloudMailTest, TwoFilesOfOneNameHaveALinkEachInADraftWhoseWindowIsClosed)
         linked.insert(Fetch(std::get<3>(record)));
     }
     EXPECT_TRUE(linked == contents);
+}
+
+TEST_F(CloudMailTest, TwoFilesOfOneNameThatAreAttachedAgainHaveALinkEach) {
+    for (const std::string folder : {"first", "second"}) {
+        std::filesystem::create_directory(folder);
+        MakeRandomFile(folder + "/C0002.MP4", kLimit + 1, unsigned(20 + folder.size()));
+    }
+    Compose window(account->GetContext());
+    for (const std::string fault : {"initiate refuse", ""}) {
+        store.SetFault(fault);
+        const int before = store.Count("initiate");
+        AnswerMessageBox(ZQ::UI::AnswerYes);
+        window.Attach({"first/C0002.MP4", "second/C0002.MP4"});
+        ASSERT_TRUE(WaitFor(
+            [&] { return store.Count("initiate") == before + 2 && !FindInWindows("progress_text"); }));
+    }
+    std::set<std::string> links;
+    for (const auto& file : window->GetFileList())
+        links.insert(file->GetContent());
+    EXPECT_THAT(links, SizeIs(2));
+    EXPECT_THAT(links, Each(HasSubstr("http://")));
 }
 
 TEST_F(CloudMailTest, ADraftThatIsOpenedAgainMeanwhileGetsItsLinkInItsWindow) {

@@ -54,20 +54,25 @@ public:
     }
 };
 
+// The one that waits for this link, which may have come before: a file that is attached again after its
+// upload has failed is handed over twice. Another file may have the same name, and a link of its own.
+boost::shared_ptr<CDraftAttachmentInfo> FindAwaited(const draft_attachment_list_t& files,
+                                                    const CCloudFileItemWrapper& item) {
+    if (std::ranges::find(files, item.ToJson(), &CDraftAttachmentInfo::GetContent) != files.end())
+        return nullptr;
+    const auto awaited = std::ranges::find_if(
+        files, [&](const auto& file) { return file->IsAwaited() && file->GetName() == item.GetName(); });
+    return awaited == files.end() ? nullptr : *awaited;
+}
+
 // For a draft whose window has closed meanwhile. It may have gone to another account before that.
 void LinkInStored(const std::string& draftId, const items_t& items) {
     for (const auto& context : G::ContextManager()->GetList())
         if (const auto drafts = EMailNS::CEMailDraftManager::Of(context))
             drafts->Change(draftId, [&](CEMailDraftItemInfo& draft) {
-                const auto& files = draft.GetAttachmentList();
-                for (const CCloudFileItemWrapper& item : items) {
-                    // Another file may have the same name, and a link of its own.
-                    const auto awaited = std::ranges::find_if(files, [&](const auto& file) {
-                        return file->IsAwaited() && file->GetName() == item.GetName();
-                    });
-                    if (awaited != files.end())
-                        (*awaited)->SetContent(item.ToJson());
-                }
+                for (const CCloudFileItemWrapper& item : items)
+                    if (const auto awaited = FindAwaited(draft.GetAttachmentList(), item))
+                        awaited->SetContent(item.ToJson());
             });
 }
 
@@ -152,12 +157,9 @@ boost::shared_ptr<CDraftAttachmentInfo> CEMailCloudFilePanel::__MakeFile(const s
 
 // Without those that the person has taken out of the mail meanwhile.
 void CEMailCloudFilePanel::__OnUploaded(items_t items) {
-    const auto isAwaited = [this](const CCloudFileItemWrapper& item) {
-        return m_action && std::ranges::any_of(m_action->GetFileList(), [&](const auto& file) {
-                   return file->IsAwaited() && file->GetName() == item.GetName();
-               });
-    };
-    std::erase_if(items, std::not_fn(isAwaited));
+    std::erase_if(items, [this](const CCloudFileItemWrapper& item) {
+        return !m_action || !FindAwaited(m_action->GetFileList(), item);
+    });
     __DoInsertCloudFiles(items);
 }
 

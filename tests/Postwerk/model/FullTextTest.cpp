@@ -143,6 +143,11 @@ TEST_F(FullTextTest, FindsWhatIsTypedInAnotherWayThanItIsWritten) {
          {"izmir", "jose muller", "josé müller", "lukasz", "réunion", "cafe", "café", "προσφορά", "الاحد"})
         EXPECT_EQ(Search({{"keyword", word}}), Ids{"3"}) << word;
     EXPECT_EQ(Search({{"from", "muller"}, {"to", "łukasz"}, {"subject", "Toplanti"}}), Ids{"3"});
+
+    AddHeader("4", {"２０２７年度 Ｗｅｂ会議", "", "", "", "", {}, 5});
+    Restart();
+    for (const char* word : {"2027", "２０２７", "web", "会議"})
+        EXPECT_EQ(Search({{"keyword", word}}), Ids{"4"}) << word;
 }
 
 TEST_F(FullTextTest, FindsChineseWordsWithinLongerOnes) {

@@ -4,8 +4,19 @@
 #include <unicode/unistr.h>
 
 #include <algorithm>
+#include <cctype>
 
 namespace Varnu::PluginNS {
+
+namespace {
+
+// In Chinese and Japanese texts, Latin letters and digits may be as wide as the other signs.
+char16_t AsNarrow(char16_t sign) {
+    const char16_t narrow = sign - 0xFEE0;
+    return narrow < 0x80 && std::isalnum(narrow) ? narrow : sign;
+}
+
+} // namespace
 
 std::string WithoutAccents(const std::string& text) {
     if (std::ranges::none_of(text, [](char c) { return c & 0x80; }))
@@ -17,7 +28,7 @@ std::string WithoutAccents(const std::string& text) {
     char16_t letter = 0;
     for (int i = 0; i < apart.length(); ++i) {
         constexpr std::u16string_view kWhole = u"łŁøØđĐı", kTyped = u"lLoOdDi";
-        const char16_t sign = apart[i];
+        const char16_t sign = AsNarrow(apart[i]);
         const bool isAccent = sign >= 0x300 && sign < 0x370, isArabicMark = sign >= 0x64B && sign < 0x656;
         if ((isAccent && letter < 0x400) || isArabicMark) // Russian and Japanese marks make other letters
             continue;

@@ -89,6 +89,27 @@ TEST_F(Elsewhere, AMailThatThePhoneHasMovedLiesWhereThePhonePutIt) {
     Varnu::TimeHelper::SetNow(0);
 }
 
+// The server's word on the first move is awaited when the person moves it on, to where the phone has put it.
+TEST_F(Elsewhere, AMailThatOnceMissedTheTrashStaysThereWhenThePhoneThrowsItAway) {
+    m_me.m_provider.Ask("account.save('mail')");
+    Start();
+    m_me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: "
+                        "'NO [INUSE] Try again later' if name == 'UID COPY' else None)");
+    m_me.Do("INBOX", "mail", To("Trash"));
+    ASSERT_TRUE(WaitFor([&] { return m_me.m_provider.Ask("len(account.said('UID COPY')) > 0") == "True"; }));
+    m_me.m_provider.Ask("account.move('mail', 'INBOX', 'Work')");
+    m_me.Do("Trash", "mail", To("Work"));
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("setattr(account, 'on_command', None)");
+    EXPECT_TRUE(WaitFor([&] {
+        Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120); // by then it would have come
+        return m_me.CountPending() == 0;
+    }));
+    m_me.m_provider.Ask("account.move('mail', 'Work', 'Trash')");
+    ExpectBoth({"Trash/mail"});
+    Varnu::TimeHelper::SetNow(0);
+}
+
 // Some devices write several in a second, and give them no ids.
 TEST_F(Elsewhere, ReportsThatAreAlikeAreMovedEach) {
     for (const std::string disk : {"sda", "sdb"})

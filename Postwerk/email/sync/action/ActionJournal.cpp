@@ -539,16 +539,16 @@ void CActionJournal::ForgetLost(int folderId) {
         if (action->folderId != folderId || action->uid != 0)
             continue;
         const auto mail = m_database.GetEMailContent(action->mailId);
-        const bool isMoved =
-            mail.IsValid() ? mail->uniqueId.starts_with(kMovedId) || mail->HasLabels() : !holdsOwn;
-        if (TimeHelper::Now() - action->since < (isMoved ? kPatience : kPatienceForSent))
+        const auto awaited =
+            mail.IsValid() ? FindLink(*mail.GetBean(), action->GetDestination(), 0) : link_ptr();
+        const bool isMoved = mail.IsValid() && (mail->uniqueId.starts_with(kMovedId) || mail->HasLabels());
+        const bool isElsewhere = !awaited.IsValid() && !holdsOwn; // or gone
+        if (TimeHelper::Now() - action->since < (isMoved || isElsewhere ? kPatience : kPatienceForSent))
             continue;
         m_database.ForgetPendingAction(action->recordId);
-        LabelWhereItLies(*action.GetBean());
-        const auto awaited =
-            isMoved && mail.IsValid() ? FindLink(*mail.GetBean(), action->GetDestination(), 0) : link_ptr();
-        if (awaited.IsValid())
+        if (isMoved && awaited.IsValid())
             m_task.SyncDeleteLinksImpl({awaited});
+        LabelWhereItLies(*action.GetBean());
     }
 }
 

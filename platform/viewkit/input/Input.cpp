@@ -1,5 +1,6 @@
 #include "platform/viewkit/input/Input.h"
 
+#include "platform/viewkit/TestingPresence.h"
 #include "platform/viewkit/app/Application.h"
 #include "platform/viewkit/window/Window.h"
 
@@ -14,6 +15,7 @@
 #include <QScrollBar>
 #include <QStyleHints>
 
+#include <chrono>
 #include <vector>
 
 namespace Viewkit {
@@ -21,6 +23,7 @@ namespace {
 
 KeyFilter s_keyFilter;
 InputMoment s_lastInput;
+std::chrono::steady_clock::time_point s_lastUse = std::chrono::steady_clock::now();
 QPointer<QWidget> s_composing; // where an input method holds text that is not typed yet
 
 struct StandIn {
@@ -81,6 +84,17 @@ void SendUp(Control* innermost, MouseAction& action) {
         (*control)->BeforeMouse(action);
     for (const auto& control : way)
         control->OnMouse(action);
+}
+
+// The mouse also seems to move when something moves below it.
+bool IsUse(const QEvent& event) {
+    static QPointF lastPlace;
+    if (event.type() == QEvent::MouseMove) {
+        const QPointF place = static_cast<const QMouseEvent&>(event).globalPosition();
+        return std::exchange(lastPlace, place) != place;
+    }
+    return event.type() == QEvent::KeyPress || event.type() == QEvent::MouseButtonPress ||
+           event.type() == QEvent::Wheel;
 }
 
 // A scroll bar is no part of what it scrolls, and Qt's own menu for it no part of the program.
@@ -169,7 +183,14 @@ const InputMoment& LastInput() {
     return s_lastInput;
 }
 
+int IdleSeconds() {
+    return int(std::chrono::duration_cast<std::chrono::seconds>(std::chrono::steady_clock::now() - s_lastUse)
+                   .count());
+}
+
 bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>& deliver) {
+    if (IsUse(*event))
+        s_lastUse = std::chrono::steady_clock::now();
     switch (event->type()) {
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
@@ -278,3 +299,7 @@ bool ClosePopovers(const QWidget* pressed) {
 }
 
 } // namespace Viewkit
+
+void ZQ::Testing::LeaveTheDesk() {
+    Viewkit::s_lastUse -= std::chrono::hours(3);
+}

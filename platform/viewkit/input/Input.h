@@ -22,6 +22,9 @@ struct InputMoment {
 };
 const InputMoment& LastInput();
 
+// Since the last key, or the last use of the mouse over a window of the program.
+int IdleSeconds();
+
 // A second press or click within this time was meant for what the first has taken away.
 constexpr quint64 kHaste = 500; // milliseconds
 

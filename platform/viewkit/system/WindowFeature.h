@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/viewkit/PlatformWindowFeature.h"
+#include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/system/MenuBar.h"
 
 #include <QPointer>
@@ -14,6 +15,7 @@ public:
     void SetMainMenu(ZQ::UI::IQueryObject* menu) override;
     void SetDockMenu(ZQ::UI::IQueryObject* menu) override;
     ZQ::Types::ZQPoint GetPointerPosition() override;
+    int GetIdleTime() override { return IdleSeconds(); }
 
     // Chooses the main menu's item with this key, in whichever window it was pressed; false when there is no
     // such item, or none that may be chosen now. F10 opens the first menu of the main window.

@@ -16,6 +16,7 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/json11/Json.h"
+#include "platform/viewkit/TestingPresence.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
 #include "tests/ViewkitBrowser/Renderers.h"
@@ -150,7 +151,7 @@ TEST_F(Windows, DeleteAsksInTheTrash) {
     window->Close(1);
 }
 
-TEST_F(Windows, MailThatComesBehindAnotherWindowIsReadLater) {
+TEST_F(Windows, MailThatComesBehindAnotherWindowOrToAnEmptyDeskIsReadLater) {
     const int first = Add("first");
     DisplayEMailInForm(account.Context(), GroupOf(first), inbox);
     const auto window = WaitForWindow("email_form");
@@ -158,12 +159,19 @@ TEST_F(Windows, MailThatComesBehindAnotherWindowIsReadLater) {
     EXPECT_TRUE(page.Becomes("frames().length", "1"));
     UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(account.Context());
     const auto other = WaitForWindow("attachment_manager");
-    const int second = AddAnswer(first, "second", "cleo@example.org", 0);
+    int latest = AddAnswer(first, "second", "cleo@example.org", 0);
     EXPECT_TRUE(page.Becomes("frames().length", "2"));
-    const auto isRead = [&] { return account.Services().EMailInfoManager()->GetEMail(second)->IsReaded(); };
+    const auto isRead = [&] { return account.Services().EMailInfoManager()->GetEMail(latest)->IsReaded(); };
     EXPECT_FALSE(WaitFor(isRead, 2'000));
     other->Close(1);
     window->SetForeground();
+    EXPECT_TRUE(WaitFor(isRead));
+
+    LeaveTheDesk();
+    latest = AddAnswer(first, "third", "cleo@example.org", 0);
+    EXPECT_TRUE(page.Becomes("frames().length", "3"));
+    EXPECT_FALSE(WaitFor(isRead, 2'000));
+    MoveMouseTo(window.Get(), 20, 20);
     EXPECT_TRUE(WaitFor(isRead));
     window->Close(1);
 }

@@ -1,6 +1,7 @@
 #include "Postwerk/email/page/data/RenderPage.h"
 
 #include "DllUIWrapper/helper/format/ScriptTextHelper.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -18,6 +19,7 @@
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/viewkit/PlatformWindowFeature.h"
 #include "platform/viewkit/Window.h"
 
 namespace Varnu::UI {
@@ -27,6 +29,14 @@ using json11::Json;
 
 std::string AsScriptText(const Json& json) {
     return "'" + CScriptTextHelper::Escape(json.dump()) + "'";
+}
+
+// Who reads touches the mouse or a key now and then.
+bool HasLeftTheDesk() {
+    constexpr int kLongestPause = 180;
+    CMiniComPointerT<ZQ::UI::IPlatformWindowFeature> windows;
+    CDllApplication::GetApplication()->QueryInterface("IPlatformWindowFeature", windows.ReceiveVoid());
+    return windows && windows->GetIdleTime() > kLongestPause;
 }
 
 } // namespace
@@ -93,7 +103,8 @@ void CBaseRenderPage::MarkSeenAsRead() {
     if (!services)
         return;
     ZQ::UI::IUIObject* const control = view->GetControl();
-    if (control && control->GetWindow() && !control->GetWindow()->IsForeground())
+    const bool isInFront = !control || !control->GetWindow() || control->GetWindow()->IsForeground();
+    if (!isInFront || HasLeftTheDesk())
         return m_lookAgain.StartDelayPost(kPatience);
     const id_set_t seen = std::exchange(m_seen, {});
     for (const int mailId : seen)

@@ -37,7 +37,8 @@ public:
     bool HasMore() const { return m_hasMore; }
     // All that it would show in the end.
     virtual int CountMails(int inConversation) const { return inConversation; }
-    // These mails have come into sight. Who works in another window reads them when he is back.
+    // These mails have come into sight. Who works in another window, or has left the desk, reads them when he
+    // is back.
     void MarkAsRead(const id_set_t& mailIds);
     // Those that have come since the page was opened and are yet to be seen there, as further down. No
     // command means them.

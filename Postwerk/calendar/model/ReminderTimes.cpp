@@ -52,12 +52,14 @@ std::optional<due_t> Due(const reminder_t& reminder, const starts_t& starts, std
     const int time = std::max(newest, reminder.time);
     // What nobody was there to see is made up for until its occurrence begins, or its whole days are over.
     const int begun = ClampTime(std::int64_t(now) - reminder.length);
-    if ((time > reminder.time || !reminder.isShown) && (time > since || !HasStartIn(starts, time, begun)))
+    // The one before may begin in between. A time that the person has chosen is for whichever begins next.
+    const int start = time == newest ? ClampTime(std::int64_t(time) + reminder.lead) : time;
+    if ((time > reminder.time || !reminder.isShown) && (time > since || !HasStartIn(starts, start, begun)))
         return due_t{time};
 
-    const auto start = near.upper_bound(last ? since + kAhead : now - kLate - 1);
-    if (start != near.end() && *start <= now + kAhead)
-        return due_t{*start, true};
+    const auto next = near.upper_bound(last ? since + kAhead : now - kLate - 1);
+    if (next != near.end() && *next <= now + kAhead)
+        return due_t{*next, true};
     return {};
 }
 

@@ -94,6 +94,16 @@ TEST_F(Reminder, AMissedOneIsMadeUpForUntilTheMeetingBegins) {
     EXPECT_EQ(Pass("2026-03-12 08:50", "2026-03-12 08:58"), Texts{L"08:50 Call"});
 }
 
+// The start of the one before comes in between.
+TEST_F(Reminder, OfTheNextDayIsMadeUpForThoughTodaysHasBegun) {
+    diary->Add({{.subject = "Class",
+                 .start = At("2026-03-12 09:00"),
+                 .reminder = At("2026-03-11 09:00"),
+                 .frequency = "DAILY"}});
+    EXPECT_EQ(Pass("2026-03-11 09:00", "2026-03-11 09:01", {"dismiss"}), Texts{L"09:00 Class"});
+    EXPECT_EQ(Pass("2026-03-12 10:00", "2026-03-12 10:03"), Texts{L"10:00 Class"});
+}
+
 // Otherwise who switches the computer off at night is never reminded of any. Some programs write them as 24
 // hours.
 TEST_F(Reminder, OfAWholeDayThatWasMissedIsMadeUpForInTheMorning) {

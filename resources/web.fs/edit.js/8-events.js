@@ -2,12 +2,11 @@ function begin() {
   Signature.known = Signature.all()[0]?.innerHTML ?? null;
   Fold.close();
   Caret.toStart();
+  if ('begun' in body.dataset) // earlier, it goes on where it had come to
+    Caret.toEndOfWords();
   Style.report();
   Fit.watch();
 }
-
-// What was begun earlier goes on where it had come to.
-function qzt_editor_continue() { Caret.toEndOfWords(); }
 
 // The text of a page before this one, whose process has ended.
 function qzt_editor_restore(html) {

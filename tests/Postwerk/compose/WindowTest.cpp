@@ -190,6 +190,20 @@ TEST_F(WindowTest, WhatIsTypedBeforeThePageIsThereArrives) {
     EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.startsWith('At once')"); }));
 }
 
+TEST_F(WindowTest, WhatIsTypedAtOnceIntoADraftGoesBehindItsWords) {
+    Compose first(context);
+    first.TypeInto("to", L"ben@example.org");
+    first["subject"]->SetText(L"Plan");
+    first.Write("Dear Ben,");
+    first.Press("tab_save_draft");
+    first.Close();
+    Editor::ShowEditorForDraft(context, first.Stored());
+    Compose window;
+    Type(L" thank");
+    EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('thank')"); }));
+    EXPECT_TRUE(window.Holds("PlainText.of(body).startsWith('Dear Ben, thank')"));
+}
+
 TEST_F(WindowTest, ADraftOrReplyThatIsOpenGetsNoSecondWindow) {
     const auto mail = Receive();
     const int others = Compose::CountWindows(); // such as messages about other accounts

@@ -29,6 +29,7 @@
 #include "platform/json11/Json.h"
 
 #include <boost/algorithm/string/join.hpp>
+#include <boost/algorithm/string/replace.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS {
@@ -148,9 +149,9 @@ void CEMailEditorForm::__BuildNeighbours() {
 void CEMailEditorForm::BindingData() {
     std::string page;
     CEMailDraftTplContent(GetContext(), boost::make_shared<std::string>(m_draft->GetBody())).GetResult(page);
-    m_editor.LoadHtml(page);
     if (m_draft->GetDraftState() == draft_saved)
-        m_page.CallJS("qzt_editor_continue();");
+        boost::replace_first(page, "<body", "<body data-begun");
+    m_editor.LoadHtml(page);
     m_quotation.Fetch(m_draft->GetBody());
 
     m_recipients.Load(*m_draft);

@@ -59,6 +59,17 @@ protected:
         return account.Services().EMailReplyManager()->FindKeptReply({mailId})["body"].string_value();
     }
 
+    // Gives the mails that it means.
+    std::vector<int> DeleteIn(ZQ::UI::INativeWindow* window) {
+        account.Services().EMailFolderMapping()->SyncFromDb();
+        std::vector<int> leaving;
+        const auto heard = account.Context()->UINotifyManager()->onEMailListViewSelectNext.Add(
+            [&](const auto& mailIds) { leaving = mailIds; });
+        UI::CallFormAction(static_cast<UI::CXmlForm*>(window->GetOwner()),
+                           &UI::IMainFormHotkeyAction::DeleteMailInForm);
+        return leaving;
+    }
+
     // Types a reply in this window and closes it, while its page stands.
     void ExpectLastKeys(const char* windowId, int mailId, int busy) const {
         const auto window = WaitForWindow(windowId);
@@ -173,6 +184,42 @@ TEST_F(Windows, MailThatComesBehindAnotherWindowOrToAnEmptyDeskIsReadLater) {
     EXPECT_FALSE(WaitFor(isRead, 2'000));
     MoveMouseTo(window.Get(), 20, 20);
     EXPECT_TRUE(WaitFor(isRead));
+    window->Close(1);
+}
+
+TEST_F(Windows, DeleteMeansAnAnswerThatWasInSightWhileAnotherProgramWasUsed) {
+    const int question = Add("question");
+    DisplayEMailInForm(account.Context(), GroupOf(question), inbox);
+    const auto window = WaitForWindow("email_form");
+    const PageProbe page(window->FindControl("email_content"));
+    EXPECT_TRUE(page.Becomes("frames().length", "1"));
+    LeaveTheDesk();
+    const int answer = AddAnswer(question, "answer", "cleo@example.org", 0);
+    EXPECT_TRUE(page.Becomes("$('textarea').placeholder.includes('cleo')", "true")); // it has been in sight
+    EXPECT_FALSE(account.Services().EMailInfoManager()->GetEMail(answer)->IsReaded());
+    EXPECT_THAT(DeleteIn(window.Get()), testing::UnorderedElementsAre(question, answer));
+    window->Close(1);
+}
+
+TEST_F(Windows, DeleteMeansAnAnswerThatWasReadOnThePhoneAndMarkedAsUnread) {
+    const int question = Add(std::string(200, '\n') + "question");
+    DisplayEMailInForm(account.Context(), GroupOf(question), inbox);
+    const auto window = WaitForWindow("email_form");
+    const PageProbe page(window->FindControl("email_content"));
+    EXPECT_TRUE(page.Becomes("frames().length", "1"));
+    const int answer = AddAnswer(question, "answer", "cleo@example.org", 0);
+    EXPECT_TRUE(page.Becomes("document.body.innerText.includes('cleo')", "true"));
+    for (const int flags : {1, 0}) {
+        account.Write([&](StoreAccount::Store& store) {
+            auto mail = store.GetEMailContent(answer);
+            mail->SetFlags(flags);
+            mail.Update();
+        });
+        EXPECT_TRUE(WaitFor([&] {
+            return account.Services().EMailInfoManager()->GetEMail(answer)->IsReaded() == (flags == 1);
+        }));
+    }
+    EXPECT_THAT(DeleteIn(window.Get()), testing::UnorderedElementsAre(question, answer));
     window->Close(1);
 }
 

@@ -49,7 +49,10 @@ CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context
     const auto hub = context->UINotifyManager();
     if (!hub)
         return;
-    const auto changed = [this](const id_set_t& mailIds) { NotifyEmailChange(mailIds); };
+    const auto changed = [this](const id_set_t& mailIds) {
+        m_newcomers = GetUnseen(); // what was read once is known, also when it is marked as unread
+        NotifyEmailChange(mailIds);
+    };
     m_connections.push_back(hub->onEMailContentDbChange.Add(changed));
     m_connections.push_back(hub->onEMailCalendarChanged.Add(changed));
     // A meeting that is moved or taken off ends its clash with others.
@@ -92,6 +95,9 @@ CBaseRenderPage::id_list_t CBaseRenderPage::NextPage() {
 }
 
 void CBaseRenderPage::MarkAsRead(const id_set_t& mailIds) {
+    // Who comes back from another window may mean them with the first click.
+    for (const int mailId : mailIds)
+        m_newcomers.erase(mailId);
     m_seen.insert(mailIds.begin(), mailIds.end());
     MarkSeenAsRead();
 }
@@ -107,8 +113,6 @@ void CBaseRenderPage::MarkSeenAsRead() {
     if (!isInFront || HasLeftTheDesk())
         return m_lookAgain.StartDelayPost(kPatience);
     const id_set_t seen = std::exchange(m_seen, {});
-    for (const int mailId : seen)
-        m_newcomers.erase(mailId);
     services->EMailActionManager()->MakeEMailAsReaded({seen.begin(), seen.end()}, true);
 }
 
@@ -155,6 +159,7 @@ void CBaseRenderPage::_Push(const std::string& call) const {
 
 void CBaseRenderPage::_PushListChange(const list_change_t& change) {
     m_newcomers.insert(change.added.begin(), change.added.end());
+    m_newcomers = GetUnseen();
     Json::object json;
     if (!change.added.empty())
         json["emailAdded"] = change.added;

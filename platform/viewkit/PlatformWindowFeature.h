@@ -11,7 +11,8 @@ struct ZORVAN_API IPlatformWindowFeature : IMiniComBase {
     virtual void SetDockMenu(IQueryObject* menu) = 0;
     // On the screen.
     virtual Types::ZQPoint GetPointerPosition() = 0;
-    // For how many seconds nobody has touched a key, or the mouse over a window of the program.
+    // For how many seconds nobody has touched a key, or the mouse over a window of the program, or come to
+    // one.
     virtual int GetIdleTime() = 0;
 };
 

@@ -86,7 +86,7 @@ void SendUp(Control* innermost, MouseAction& action) {
         control->OnMouse(action);
 }
 
-// The mouse also seems to move when something moves below it.
+// Who comes from another program may only look. The mouse also seems to move when something moves below it.
 bool IsUse(const QEvent& event) {
     static QPointF lastPlace;
     if (event.type() == QEvent::MouseMove) {
@@ -94,7 +94,7 @@ bool IsUse(const QEvent& event) {
         return std::exchange(lastPlace, place) != place;
     }
     return event.type() == QEvent::KeyPress || event.type() == QEvent::MouseButtonPress ||
-           event.type() == QEvent::Wheel;
+           event.type() == QEvent::Wheel || event.type() == QEvent::WindowActivate;
 }
 
 // A scroll bar is no part of what it scrolls, and Qt's own menu for it no part of the program.

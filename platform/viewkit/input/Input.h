@@ -22,7 +22,7 @@ struct InputMoment {
 };
 const InputMoment& LastInput();
 
-// Since the last key, or the last use of the mouse over a window of the program.
+// Since the last key, the last use of the mouse over a window of the program, or the last step into one.
 int IdleSeconds();
 
 // A second press or click within this time was meant for what the first has taken away.

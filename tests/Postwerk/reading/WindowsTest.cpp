@@ -174,6 +174,7 @@ TEST_F(Windows, MailThatComesBehindAnotherWindowOrToAnEmptyDeskIsReadLater) {
     EXPECT_TRUE(page.Becomes("frames().length", "2"));
     const auto isRead = [&] { return account.Services().EMailInfoManager()->GetEMail(latest)->IsReaded(); };
     EXPECT_FALSE(WaitFor(isRead, 2'000));
+    LeaveTheDesk(); // for another program
     other->Close(1);
     window->SetForeground();
     EXPECT_TRUE(WaitFor(isRead));

@@ -136,12 +136,14 @@ export class Conversation {
         }
         this.#earlier.hidden = !this.#hasMore;
         this.#roundCorners();
-        this.heading.showMails(this.#cards.map(card => card.mail));
-        this.#answerNewest();
+        this.#aimAtNewest();
     }
 
-    #answerNewest() {
-        this.reply.answer(this.#cards.map(card => card.mail), this.#unseenIds);
+    // That was in sight.
+    #aimAtNewest() {
+        const mails = this.#cards.map(card => card.mail);
+        this.heading.showMails(mails, this.#unseenIds);
+        this.reply.answer(mails, this.#unseenIds);
     }
 
     #remove(id) {
@@ -183,7 +185,7 @@ export class Conversation {
             this.#glances.push(setTimeout(() => {
                 this.session.ask('markAsRead', {emailIds});
                 if (emailIds.filter(id => this.#unseenIds.delete(id)).length)
-                    this.#answerNewest();
+                    this.#aimAtNewest();
             }, GLANCE));
     }
 

@@ -26,10 +26,11 @@ export class Heading {
         this.#facts.show(this.#labels, this.#count);
     }
 
-    // Each folder's label stands for the newest of the mails in it.
-    showMails(mails) {
-        const labels = mails.flatMap(({label = [], emailId}) => label.map(one => [one.folderId, {...one, emailId}]));
-        this.#labels = [...new Map(labels).values()];
+    // Each folder's label stands for the newest of the mails in it, rather for one that was in sight.
+    showMails(mails, unseenIds) {
+        const labelsOf = some => some.flatMap(({label = [], emailId}) => label.map(one => [one.folderId, {...one, emailId}]));
+        const seen = mails.filter(({emailId}) => !unseenIds.has(emailId));
+        this.#labels = [...new Map([...labelsOf(mails), ...labelsOf(seen)]).values()];
         this.#facts.show(this.#labels, this.#count);
     }
 

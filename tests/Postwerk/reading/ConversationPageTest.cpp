@@ -711,6 +711,24 @@ TEST_F(ConversationPage, SaysWhetherAMailGoesToTheTrashWithItsLabel) {
     }
 }
 
+TEST_F(ConversationPage, TheCrossOfAFolderMeansNoAnswerThatThePersonHasYetToSee) {
+    const int mail = Add(std::string(200, '\n') + "question");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail, inbox);
+    const int answer = AddAnswer(mail, "answer", "cleo@example.org", 0);
+    EXPECT_TRUE(pane.page.Becomes("document.body.innerText.includes('cleo')", "true"));
+    for (const int meant : {mail, answer}) {
+        AnswerMessageBox(0);
+        pane.page.Click("$('.chip button')");
+        const std::string command = "cmd=movetotrash&emailid=" + std::to_string(meant) + "&";
+        EXPECT_THAT(pane.page.Calls(), Contains(HasSubstr(command)));
+        EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }));
+        pane.page.Eval("scrollTo(0, 1e6)");
+        EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder.includes('cleo')", "true"));
+        pane.page.Eval("scrollTo(0, 0)");
+    }
+}
+
 TEST_F(ConversationPage, SaysThatTheCrossOfTheTrashDeletesForGood) {
     const int trash = account.AddFolder("Trash", Varnu::PluginNS::folder_trash);
     account.Services().EMailFolderMapping()->SyncFromDb();

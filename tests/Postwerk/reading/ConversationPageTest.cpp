@@ -18,6 +18,7 @@
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailAddressBeans.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
+#include "Postwerk/email/ui/menu/MailInSight.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/json11/ParseOrNull.h"
@@ -261,6 +262,28 @@ TEST_F(ConversationPage, LeavesWhatIsPassedOverUnread) {
     pane.page.Eval("due.forEach(({run}) => run())");
     EXPECT_TRUE(WaitFor([&] { return LastRequest(pane.page, "markAsRead").is_object(); }));
     EXPECT_EQ(LastRequest(pane.page, "markAsRead")["emailIds"], Json(Json::array{unread}));
+}
+
+// In sight, though: behind the window in front, or marked as unread by hand.
+TEST_F(ConversationPage, ACommandMeansTheNewestMailInSight) {
+    const auto isMeant = [&](const Pane& pane, int mailId) {
+        return WaitFor([&] { return pane.view->GetInSight().GetAnsweredMail()->GetRecordId() == mailId; });
+    };
+    const int first = Add("question");
+    const Pane pane(account.Context());
+    pane.ShowMail(first, inbox);
+    const int read = AddAnswer(first, "read on the phone");
+    ASSERT_TRUE(pane.page.Becomes("$$('.mail').length", "2"));
+    Varnu::PluginNS::CChosenMails(account.Context(), inbox, std::vector{read}).MarkRead(false);
+    const auto mail = account.Services().EMailInfoManager()->GetEMail(read);
+    ASSERT_TRUE(WaitFor([&] { return !mail->IsReaded(); }));
+    EXPECT_TRUE(isMeant(pane, read));
+
+    const Pane other(account.Context());
+    ASSERT_FALSE(pane.window->IsForeground());
+    const int unread = AddAnswer(first, "unread", "carl@example.org", 0);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder.includes('carl')"));
+    EXPECT_TRUE(isMeant(pane, unread));
 }
 
 // Office programs and websites head it like an earlier mail of the talk.

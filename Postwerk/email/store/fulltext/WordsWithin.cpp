@@ -22,7 +22,8 @@ bool IsHan(char16_t sign) {
 
 std::string WordsWithin(const std::string& text) {
     std::string found;
-    if (std::ranges::none_of(text, [](char c) { return static_cast<unsigned char>(c) >= 0xE3; }))
+    // To look at each word of a large mail takes seconds, which an emoji alone isn't worth.
+    if (std::ranges::none_of(text, [](unsigned char c) { return c >= 0xE3 && c <= 0xE9; }))
         return found;
     UErrorCode error = U_ZERO_ERROR;
     const std::unique_ptr<icu::BreakIterator> words(

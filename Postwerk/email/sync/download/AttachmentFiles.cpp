@@ -36,9 +36,9 @@ const std::set<std::string> kPrograms{".desktop", ".kdelnk", ".exe", ".msi", ".c
 // Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
 // or music program, which runs it at once. Those that say something, of texts that may well begin so:
 bool PassesForScript(const std::string& name, const std::string& bytes) {
-    static const std::set<std::string> known{".txt", ".tex", ".ltx", ".sty", ".cls", ".bib", ".md",
-                                             ".csv", ".tsv", ".log", ".js",  ".mjs", ".php", ".lua",
-                                             ".sh",  ".r",   ".erl", ".vcf", ".pdf", ".ps",  ".eps"};
+    static const std::set<std::string> known{".txt", ".tex", ".ltx", ".sty", ".cls", ".bib", ".md", ".csv",
+                                             ".tsv", ".log", ".js",  ".mjs", ".php", ".lua", ".sh", ".r",
+                                             ".erl", ".vcf", ".pdf", ".fdf", ".ps",  ".eps"};
     const auto begins = [&](const char* start) { return bytes.starts_with(start); };
     const std::string extension = AsciiText::Lower(Split(name).second);
     return (begins("%") || begins("##") || begins("function") || begins("#N ")) && !begins("%PDF") &&

@@ -16,6 +16,7 @@ using Address = CEMailPureAddressBean;
 using AddressLink = CEMailAddressLinkBean;
 using list_t = std::vector<int>;
 
+constexpr int kSpam = 5; // the folder's id
 constexpr int kMails = 600, kGroups = 350, kAddresses = 25, kRounds = 150;
 const std::vector<std::string> kReferences{"<{a}@x>", "it's",   "\"quoted\"", "groupid",
                                            "refid",   "a\\b\n", "\xFF"};
@@ -67,6 +68,7 @@ class Queries : public StoreAlone {
 protected:
     Queries() {
         AddFolders(account);
+        account.AddFolder("Spam", 5);
         account.Write([this](Store& store) { store.Atomically([&] { Fill(store); }); });
     }
 
@@ -98,6 +100,12 @@ protected:
     bool In(const Mail& mail, int folderId) { return foldersOf[mail.contentid].contains(folderId); }
     int LinksOutsideTrash(const Mail& mail) {
         return int(foldersOf[mail.contentid].size()) - In(mail, kTrash);
+    }
+    int LinksOutsideBins(const Mail& mail) { return LinksOutsideTrash(mail) - In(mail, kSpam); }
+    // And not somebody else's in the person's name.
+    bool IsFromPerson(const Mail& mail) {
+        return !mail.fromaddressId &&
+               (mail.uniqueId.starts_with("qzt_") || In(mail, kSent) || !In(mail, kInbox));
     }
     const Mail& MailOf(int id) { return mails.at(id - 1); }
     int CategoryOf(const Mail& mail) {
@@ -171,7 +179,7 @@ private:
         for (int i = 0; i < kMails; ++i) {
             Mail mail;
             mail.SetFlags(Random(0, 7));
-            mail.uniqueId = "id" + std::to_string(i + 1);
+            mail.uniqueId = OneOf<std::string>({"id", "id", "qzt_"}) + std::to_string(i + 1);
             mail.groupid = Random(0, kGroups);
             mail.fromaddressId = Random(0, 9) ? Random(1, kAddresses) : 0;
             mail.display_priority = (1700000000ULL << 32) + priorities[i];
@@ -187,8 +195,11 @@ private:
 
     void AddRowsOf(Store& store, const Mail& mail) {
         const int id = mail.contentid;
-        for (const auto& [folderId, percent] :
-             {std::pair(kInbox, 70), {kTrash, 20}, {kSent, mail.fromaddressId ? 3 : 50}, {kOther, 12}}) {
+        for (const auto& [folderId, percent] : {std::pair(kInbox, 70),
+                                                {kTrash, 20},
+                                                {kSent, mail.fromaddressId ? 3 : 50},
+                                                {kOther, 12},
+                                                {kSpam, 9}}) {
             if (Random(1, 100) > percent)
                 continue;
             const unsigned int uid = OneOf<unsigned int>({0, 1u * id, 1u * id, 0x7FFFFF00u + id, 0u - id});
@@ -311,7 +322,7 @@ TEST_F(Queries, Mails) {
                   !Where(mails, IS(ids.contains(r.contentid) && !(r.m_flags & 1))).empty());
         const int place = OneOf<int>({0, folder});
         EXPECT_EQ(store.GetEMailIdsInFolder(listed, place),
-                  Keys(Latest(IS(ids.contains(r.groupid) && (place == 0 || In(r, place))))));
+                  Keys(Latest(IS(r.groupid && ids.contains(r.groupid) && (place == 0 || In(r, place))))));
         EXPECT_EQ(Keys(store.GetEMailListByGroupIdList(ids)),
                   Keys(Latest(IS(r.groupid && ids.contains(r.groupid)))));
         EXPECT_EQ(Keys(store.GetEMailListByGroupId(id)), Keys(Latest(IS(r.groupid == id))));
@@ -328,7 +339,7 @@ TEST_F(Queries, Mails) {
         };
         EXPECT_EQ(Sorted(store.QueryLatestNInboxList(limit)), newest(kInbox));
         EXPECT_EQ(Sorted(store.QueryLatestNDraftList(limit)), newest(kSent));
-        EXPECT_EQ(Keys(store.GetEMailByUniqueId("id" + std::to_string(id))), list_t{id});
+        EXPECT_EQ(Keys(store.GetEMailByUniqueId(MailOf(id).uniqueId)), list_t{id});
         EXPECT_EQ(
             Keys(store.QueryEMailBySubject("EPO", limit)),
             First(Keys(Descending(Where(mails, IS(r.m_subject == "Report")), &Mail::contentid)), limit));
@@ -339,7 +350,7 @@ TEST_F(Queries, FolderLinks) {
     Check([&](Store& store) {
         const id_set_t ids = SomeIds(kMails);
         const int id = Random(1, kMails);
-        const std::string uniqueId = "id" + std::to_string(id);
+        const std::string uniqueId = MailOf(id).uniqueId;
         EXPECT_EQ(store.GetEMailLinkCountByFolder(folder),
                   std::ranges::count_if(links, IS(r.folderId == folder)));
         EXPECT_EQ(Keys(store.GetEMailLinkList(id)), Keys(Where(links, IS(r.emailRecordId == id))));
@@ -375,11 +386,11 @@ TEST_F(Queries, Correspondents) {
         id_set_t exchanged;
         for (const AddressLink& link : addressLinks)
             if (ids.contains(link.addressid) &&
-                (link.linktype == kSenderLink || !MailOf(link.contentid).fromaddressId))
+                (link.linktype == kSenderLink || IsFromPerson(MailOf(link.contentid))))
                 exchanged.insert(link.contentid);
         const auto latest = [&](const auto& test, int count) {
             return Sorted(First(
-                Keys(Latest(IS(exchanged.contains(r.contentid) && LinksOutsideTrash(r) && test(r)))), count));
+                Keys(Latest(IS(exchanged.contains(r.contentid) && LinksOutsideBins(r) && test(r)))), count));
         };
         EXPECT_EQ(Sorted(store.QueryEMailConversation(ids, limit)), latest(IS(r.contentid), limit));
         EXPECT_EQ(Sorted(store.QueryEMailConversationFromAndToStar(ids, limit)),
@@ -390,13 +401,14 @@ TEST_F(Queries, Correspondents) {
 
         const int address = Random(0, kAddresses + 1);
         const auto from = Where(mails, IS(r.fromaddressId == address && LinksOutsideTrash(r)));
+        const auto outsideBins = Where(mails, IS(r.fromaddressId == address && LinksOutsideBins(r)));
         int unread = 0;
-        for (const Mail* mail : from)
-            unread += mail->m_readed ? 0 : LinksOutsideTrash(*mail);
+        for (const Mail* mail : outsideBins)
+            unread += mail->m_readed ? 0 : LinksOutsideBins(*mail);
         EXPECT_EQ(Sorted(store.GetFromEmailsByAddress(address)), Keys(from));
         EXPECT_EQ(store.GetUnseenCountForFrom(address), unread);
         EXPECT_EQ(Keys(store.GetLatestEmailForAddress(address)),
-                  First(Keys(Descending(from, &Mail::serverdate)), 1));
+                  First(Keys(Descending(outsideBins, &Mail::serverdate)), 1));
     });
 }
 
@@ -485,7 +497,8 @@ TEST_F(Queries, Parts) {
         };
         EXPECT_EQ(Keys(store.QueryPartListForShow(limit, {text, extensions})),
                   First(Keys(Descending(
-                            Where(parts, IS(r.beantype == 0 && !r.m_inline && matches(r))),
+                            Where(parts, IS(r.beantype == 0 && !r.m_inline && matches(r) &&
+                                            !In(MailOf(r.contentid), kSpam))),
                             [&](const Part* shown) { return MailOf(shown->contentid).display_priority; })),
                         limit));
     });

@@ -42,14 +42,22 @@ id_set_t NewestOfFolderType(CEMailDatabase& database, int type, int n) {
         });
 }
 
-// The mails from these addresses, and from the account to them.
+// Anybody can send a mail in the person's name. It comes to the inbox, and never to Sent.
+const std::string kIsFromPerson = "e.fromaddressId=0 and (e.uniqueId glob 'qzt_*' or"
+                                  " (select max(f.m_folderType=2) >= max(f.m_folderType=1)"
+                                  " from emailFolderLinkBean_t k"
+                                  " cross join emailFolderBean_t f on f.recordid=k.folderId"
+                                  " where k.emailRecordId=e.contentid))";
+
+// The mails from these addresses, and from the person to them.
 id_set_t Exchange(CEMailDatabase& database, const id_set_t& addressIds, const std::string& condition,
                   int trash, int limit) {
     return Ids(database,
                "select distinct e.contentid value from emailAddressLinkBean_t a"
                " cross join emailContentBean_t e on e.contentid=a.contentid where a.addressid" +
-                   kInList + " and (a.linktype=0 or a.linktype=1 and e.fromaddressId=0) and " + condition +
-                   " and " + kMailOutsideTrash + " order by e.display_priority desc limit {limit}",
+                   kInList + " and (a.linktype=0 or a.linktype=1 and " + kIsFromPerson + ") and " +
+                   condition + " and " + kMailOutsideTrashAndSpam +
+                   " order by e.display_priority desc limit {limit}",
                addressIds, trash, limit);
 }
 
@@ -191,10 +199,8 @@ int CEMailDatabaseManager::GetUnseenCountForFrom(int addressId) {
 
 BeanPointerT<Mail> CEMailDatabaseManager::GetLatestEmailForAddress(int addressId) {
     return FirstRow<Mail>(m_database,
-                          "select * from emailContentBean_t e where fromaddressId={address} and"
-                          " exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid"
-                          " and l.folderId<>{trash} and l.folderId not in " +
-                              kSpamFolders + ") order by serverdate desc",
+                          "select * from emailContentBean_t e where fromaddressId={address} and " +
+                              kMailOutsideTrashAndSpam + " order by serverdate desc",
                           addressId, GetTrashFolderId());
 }
 

@@ -109,6 +109,10 @@ inline const std::string kMailOutsideTrash =
     "exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid and l.folderId<>{trash})";
 // Where mail lies of which a server thinks that its sender is another, or a nuisance.
 inline const std::string kSpamFolders = "(select recordid from emailFolderBean_t where m_folderType=5)";
+inline const std::string kMailOutsideTrashAndSpam =
+    "exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid"
+    " and l.folderId<>{trash} and l.folderId not in " +
+    kSpamFolders + ")";
 // Takes a list as one value, so that the text is the same for all lists.
 inline const std::string kInList = " in (select value from json_each({list}))";
 

@@ -135,7 +135,7 @@ draft_ptr NewMail(const CEMailMeetingInfo& meeting, const std::string& subject, 
         AddPerson(meeting, recipient, *to);
     draft->SetTo(to);
     if (const auto invitation = meeting.GetInvitation())
-        draft->SetRefList(ReplyUtils::ListReferences(*meeting.GetContext(), *invitation->GetHeader()));
+        draft->SetRefList(ReplyUtils::ListReferences(*invitation));
     return draft;
 }
 
@@ -377,8 +377,7 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
     if (body.empty())
         TextToHtml(body = meeting.GetDescription());
     if (invitation) {
-        const std::string references =
-            ReplyUtils::ListReferences(*meeting.GetContext(), *invitation->GetHeader());
+        const std::string references = ReplyUtils::ListReferences(*invitation);
         if (kind == draft_file_meeting_cancel)
             draft->SetRefList(references);
         auto files = CarriedFiles(*invitation, draft->GetEMailId());

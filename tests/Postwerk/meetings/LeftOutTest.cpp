@@ -358,9 +358,8 @@ TEST(LeftOutWithLabels, IsNobodyByAnotherDevice) {
     sync(folder_sent);
     ASSERT_TRUE(WaitFor([&] {
         const auto meeting = calendar.GetMeeting(id);
-        const auto header = meeting->GetInvitation()->GetHeader();
         return calendar.GetMeetingMembers(id).size() == 4 && meeting->GetInviter() == "ann@example.org" &&
-               ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(*other.GetContext(), *header));
+               ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(*meeting->GetInvitation()));
     }));
     calendar.UpdateMeeting(id);
     {

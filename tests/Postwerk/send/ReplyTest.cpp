@@ -120,10 +120,16 @@ TEST_F(ReplyTest, WhatIsTypedIsKeptWhenTheMailGoesAfterTheFirstLetter) {
 }
 
 // By such a mark the person's own mails tell that each recipient has got theirs alone.
-TEST_F(ReplyTest, AStrangersMarkPartsNoRecipients) {
-    const int id = Receive("bob@example.org\r\nReferences: <qzt_each.m2@x>\r\n"
-                           "Message-ID: <a;qzt_each.a@x>")
-                       ->GetRecordId();
+class StrangersMark : public ReplyTest, public testing::WithParamInterface<const char*> {};
+
+INSTANTIATE_TEST_SUITE_P(Strangers, StrangersMark,
+                         testing::Values("bob@example.org\r\nReferences: <qzt_each.m2@x>\r\n"
+                                         "Message-ID: <a;qzt_each.a@x>",
+                                         "ann@example.org\r\nReferences: <qzt_each.a@x>\r\n"
+                                         "Message-ID: <a@x>"));
+
+TEST_P(StrangersMark, PartsNoRecipients) {
+    const int id = Receive(GetParam())->GetRecordId();
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
         Json::object{{"emailId", id},
                      {"toList", Json::array{Json::object{{"address", "bob@example.org"}},

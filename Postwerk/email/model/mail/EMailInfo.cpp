@@ -7,6 +7,7 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
@@ -89,6 +90,17 @@ std::string CEMailInfo::GetDateString(bool relative) const {
 
 int CEMailInfo::GetFromAddressId() const {
     return m_row->fromaddressId;
+}
+
+bool CEMailInfo::IsFromPerson() {
+    const auto liesIn = [&](int folderType) {
+        return std::ranges::any_of(__Links(), [&](const auto& link) {
+            const auto folder = link->GetFolder();
+            return folder && folder->GetFolderType() == folderType;
+        });
+    };
+    return m_row->fromaddressId == 0 &&
+           (m_row->uniqueId.starts_with("qzt_") || liesIn(folder_sent) || !liesIn(folder_inbox));
 }
 
 int CEMailInfo::GetGroupId() const {

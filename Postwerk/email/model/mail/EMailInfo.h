@@ -23,11 +23,13 @@ public:
     bool IsReaded() const;
     bool IsStarred() const;
     bool HasLabels() const; // in place of folders
-    int GetDate() const; // the server's, not the header's
+    int GetDate() const;    // the server's, not the header's
     int GetCreateDate() const;
     bool IsEmpty() const { return GetCreateDate() == 0; }
     std::string GetDateString(bool relative) const;
     int GetFromAddressId() const; // 0 for the account's own mail
+    // Anybody can send a mail in the person's name. It comes to the inbox, and never to Sent.
+    bool IsFromPerson();
     int GetGroupId() const;
     std::uint64_t GetDisplayPriority() const;
     int GetAttachmentCount() const;

@@ -144,7 +144,7 @@ draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const
                                 IsKey(key) ? CEMailDraftItemInfo::NewId(key) : CEMailDraftItemInfo::NewId());
     const auto header = mail ? mail->GetHeader() : nullptr;
     if (header)
-        draft->SetRefList(ReplyUtils::ListReferences(*context, *header));
+        draft->SetRefList(ReplyUtils::ListReferences(*mail));
     draft->SetDraftType(TypeOfAnswer(*draft));
     SetRecipients(*draft, info);
     // The page names a mail without a subject by a few words of ours.
@@ -293,8 +293,7 @@ json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) 
     for (const draft_ptr& draft : kept)
         for (const int mailId : mailIds) {
             const auto mail = FindMail(GetContext(), mailId);
-            const auto header = mail ? mail->GetHeader() : nullptr;
-            if (!header || ReplyUtils::ListReferences(*GetContext(), *header) != draft->GetRefList())
+            if (!mail || !mail->GetHeader() || ReplyUtils::ListReferences(*mail) != draft->GetRefList())
                 continue;
             json11::Json::array to;
             for (const auto& recipient : draft->GetTo()->GetList()) {

@@ -8,7 +8,6 @@
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
@@ -34,19 +33,18 @@ std::string GetSignature(CEMailContext& context) {
     return settings->IsEnabledSignature() ? settings->GetEMailSignature() : "";
 }
 
-std::string ListReferences(CEMailContext& reader, CEMailHeader& answered) {
+std::string ListReferences(CEMailInfo& answered) {
+    const auto header = answered.GetHeader();
     std::set<std::string> ids;
     // A mail's own id may hold that sign, too, and a mark behind it.
-    boost::split(ids, answered.GetRefList() + ";" + answered.GetMessageId(), boost::is_any_of(";"));
+    boost::split(ids, header->GetRefList() + ";" + header->GetMessageId(), boost::is_any_of(";"));
     ids.erase("");
     // An earlier mail's mark says nothing of this one, and a stranger's would part those who shall read the
     // answer together. Nobody in Cc may be left out because of a false one.
-    const bool isOwn =
-        boost::iequals(answered.GetFrom()->GetEMail(), GetOwnAddress(reader), std::locale::classic());
-    const bool canBeMarked = isOwn && answered.GetCcList().empty();
+    const bool canBeMarked = answered.IsFromPerson() && header->GetCcList().empty();
     std::erase_if(ids, [&](const std::string& id) {
         return id.starts_with(kIndividualMark) &&
-               (!canBeMarked || id != kIndividualMark + answered.GetMessageId());
+               (!canBeMarked || id != kIndividualMark + header->GetMessageId());
     });
     return boost::join(ids, ";");
 }
@@ -81,7 +79,7 @@ static std::size_t FindGreeting(std::string_view line, std::string_view name) {
 
 std::string GreetAll(CEMailInfo& mail, std::string html) {
     const auto header = mail.GetHeader();
-    if (!header || !AnswersIndividual(ListReferences(*mail.GetContext(), *header)))
+    if (!header || !AnswersIndividual(ListReferences(mail)))
         return html;
     std::size_t start = 0;
     while (start < html.size() && html[start] == '<')

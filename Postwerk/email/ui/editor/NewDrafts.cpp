@@ -149,7 +149,7 @@ draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t
     for (const auto& addressee : first)
         to->Add(addressee);
     if (const auto header = mail ? mail->GetHeader() : nullptr) {
-        draft->SetRefList(ReplyUtils::ListReferences(*context, *header));
+        draft->SetRefList(ReplyUtils::ListReferences(*mail));
         draft->SetSubject(WithPrefix(action == draft_action_forward ? "fw:" : "re:", header->GetSubject()));
         if (action != draft_action_forward)
             AddAnswered(*to, *header, *context);
@@ -223,8 +223,7 @@ draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail) {
     }
     const std::string text = CEMailEditContent::GetQuotableText(mail);
     draft->SetBody(text, "");
-    if (const auto header = mail.GetHeader();
-        header && ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(*context, *header))) {
+    if (mail.GetHeader() && ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(mail))) {
         draft->SetDraftType(draft_type_individually);
         const bool isAwaited = AwaitedText::FindMailId(text) != 0;
         draft->SetBody(isAwaited ? AwaitedText::MarkFor(mail.GetRecordId(), true)

@@ -795,7 +795,7 @@ TEST_F(ConversationPage, OfACorrespondentAnswersNobodyElse) {
     Add("question");
     const int ann =
         account.Services().EMailAddressManager()->GetEMailAddress("ann@example.org")->GetRecordId();
-    const int toAll = account.AddMail({inbox, "Dates", me, 1, 0, "to you both"});
+    const int toAll = account.AddMail({account.AddFolder("Sent", 2), "Dates", me, 1, 0, "to you both"});
     SetRecipients(toAll, {"Cleo Demo", "ann@example.org"}, {"Dan Specimen"});
     account.Write([&](StoreAccount::Store& store) {
         Varnu::PluginNS::EMailNS::CEMailAddressLinkBean link;

@@ -4,6 +4,7 @@ import {command} from './bridge.js';
 import {el} from './dom.js';
 import {destinationOf} from './links.js';
 import {isPlainText, linkAddresses, markClosingQuote} from './plaintext.js';
+import {Sight} from './sight.js';
 import {text} from './texts.js';
 
 const SMALLEST_ZOOM = 0.6;
@@ -420,14 +421,14 @@ export class MailFrame {
         }
     }
 
-    // Who copies the number of an account, drags it away or pastes it with the middle button shall get the one in sight,
-    // without digits that have no size. At another width they may have one.
+    // Who copies the number of an account, drags it away or pastes it with the middle button shall get the one in sight. At
+    // another width it may have more digits.
     #takeOutUnseen() {
         for (const [text, words] of this.#unseen)
             text.data = words;
         const nothing = /:empty/i.test(this.#body.querySelector('style')?.textContent) ? '\u200b' : ''; // or others would change
-        const isUnseen = text => text.data.trim() && text.parentElement.localName !== 'style' &&
-            parseFloat(getComputedStyle(text.parentElement).fontSize) < 1;
+        const sight = new Sight(this.#root);
+        const isUnseen = text => text.data.trim() && text.parentElement.localName !== 'style' && !sight.shows(text);
         const walker = document.createTreeWalker(this.#body, NodeFilter.SHOW_TEXT), texts = [];
         while (walker.nextNode())
             texts.push(walker.currentNode);

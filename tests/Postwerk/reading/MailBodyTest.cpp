@@ -367,6 +367,27 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
     EXPECT_TRUE(pane.page.Becomes(words, "DE12934"));
 }
 
+TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatNobodySees) {
+    const std::string box = "display:inline-block;overflow:hidden;white-space:nowrap;width:";
+    const std::vector<std::string> unseen{
+        "color:#fff", "color:rgba(0,0,0,0)",        "opacity:0", "opacity:.3;color:#eee", "font-size:1px",
+        box + "1px",  box + "20px;text-indent:99px"},
+        seen{"color:#aaa", "color:#fff;background:#000", "color:#fff;background:linear-gradient(#000,#111)",
+             "color:transparent;text-shadow:0 0 #000", box + "9px"};
+    std::string html, expected;
+    for (const auto* styles : {&unseen, &seen})
+        for (const std::string& style : *styles) {
+            html += "1<i style=\"" + style + "\">9</i>2 ";
+            expected += styles == &unseen ? "12 " : "192 ";
+        }
+    const std::string quote =
+        "<blockquote type=\"cite\" style=\"overflow:hidden\">On Monday, Bob wrote: old</blockquote>";
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>" + quote)));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('p').textContent", expected));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('blockquote').textContent.includes('old')"));
+}
+
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {
     const char* const links[] = {
         "smb://host/share", "file:///etc/passwd",   "fs://res/blank.html", "cid:1.x", "ms-msdt:x",

@@ -1,0 +1,59 @@
+// What of a mail's words is in sight. Its own sheet may hide some in many ways.
+
+const LEAST_SIZE = 4, LEAST_ROOM = 4; // pixels
+const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
+
+const EYE = [0.3, 0.59, 0.11]; // how much of red, green and blue it sees
+
+// As in "rgba(0, 0, 0, 0.5)". On an unknown ground, only what covers it is known.
+function mix(color, ground) {
+    const [red, green, blue, cover = 1] = color.match(/[\d.]+/g)?.map(Number) ?? [0, 0, 0, 0];
+    return cover === 1 ? [red, green, blue] : ground && [red, green, blue].map((value, i) => value * cover + ground[i] * (1 - cover));
+}
+
+const differ = (one, other) => Math.hypot(...EYE.map((share, i) => Math.sqrt(share) * (one[i] - other[i]))) >= LEAST_DIFFERENCE;
+
+const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: Math.min(one.right, other.right),
+                                  top: Math.max(one.top, other.top), bottom: Math.min(one.bottom, other.bottom)});
+
+const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bottom - top >= LEAST_ROOM;
+
+// Of the moment in which it is made.
+export class Sight {
+    #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
+
+    // A page without a ground of its own shows a mail without colours.
+    constructor(root) {
+        this.#places.set(root, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1});
+    }
+
+    shows(text) {
+        const element = text.parentElement, {fontSize, color, textShadow} = getComputedStyle(element);
+        const {ground, opacity, room} = this.#placeOf(element);
+        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY || (ground && textShadow === 'none' && !differ(mix(color, ground), ground)))
+            return false;
+        if (!room)
+            return true;
+        const range = text.ownerDocument.createRange();
+        range.selectNodeContents(text);
+        const box = range.getBoundingClientRect();
+        return !hasRoom(box) || hasRoom(overlap(box, room));
+    }
+
+    #placeOf(element) {
+        const known = this.#places.get(element);
+        if (known)
+            return known;
+        const around = this.#placeOf(element.parentElement), style = getComputedStyle(element);
+        // A quote may be folded, and opened later.
+        const cutsOff = style.overflow !== 'visible' && !element.hasAttribute('data-quoted');
+        const box = cutsOff && element.getBoundingClientRect();
+        const place = {
+            ground: style.backgroundImage === 'none' ? mix(style.backgroundColor, around.ground) : undefined,
+            opacity: around.opacity * style.opacity,
+            room: box && around.room ? overlap(box, around.room) : box || around.room,
+        };
+        this.#places.set(element, place);
+        return place;
+    }
+}

@@ -6,6 +6,8 @@
 
 #include <boost/algorithm/string/predicate.hpp>
 
+#include <algorithm>
+
 namespace Varnu {
 
 namespace {
@@ -26,10 +28,15 @@ void OSCallWrapper::OpenUrl(const std::wstring& url) {
     Desktop()->OpenUrl(url.c_str());
 }
 
+// Pages and browsers take "\" for "/" there. The desktop doesn't, and would go to the host behind an "@"
+// where a page has told of the one before it.
 void OSCallWrapper::OpenLink(const std::string& url) {
+    std::string link = url;
+    if (boost::istarts_with(url, "http"))
+        std::replace(link.begin(), link.begin() + std::min(url.find_first_of("?#"), url.size()), '\\', '/');
     for (const char* scheme : {"http:", "https:", "mailto:", "tel:"})
-        if (boost::istarts_with(url, scheme))
-            OpenUrl(CCodecConvertHelper::Utf8ToUnicode(url));
+        if (boost::istarts_with(link, scheme))
+            OpenUrl(CCodecConvertHelper::Utf8ToUnicode(link));
 }
 
 void OSCallWrapper::GetImageByExt(const std::wstring& extension, ZQ::Services::INativeImage** out) {

@@ -283,20 +283,27 @@ TEST_F(HostileMail, HidesNotWhereItsLinksLead) {
     EXPECT_THAT(pane.page.Eval("[...frames()[0].links].map(link => link.title).join(' ')"),
                 MatchesRegex("http://evil.example/ https://….*c\\.evil\\.example/"));
 
-    const int mailId = Add("text");
-    account.Write([&](auto& store) {
-        EMailNS::CEMailAttachmentPartBean part;
-        part.m_key = std::to_string(mailId) + "_cloud";
-        part.contentid = mailId;
-        part.m_partId = "cloud";
-        part.m_fileName = "invoice.pdf";
-        part.beantype = EMailNS::kCloudPart;
-        IEMailCloudFormat::Save({"1", "invoice.pdf", "9", "https://bank.example@evil.example/", ""},
-                                part.localpath);
-        store.CreateAttachmentPart(part);
-    });
-    pane.ShowMail(mailId);
-    EXPECT_TRUE(pane.page.Becomes("$('.file')?.title", "https://evil.example/"));
+    const Opened opened;
+    for (const auto& [written, read] :
+         {std::pair("https://bank.example@evil.example/", "https://evil.example/"),
+          {R"(https://bank.example\@evil.example/)", "https://bank.example/@evil.example/"}}) {
+        const int mailId = Add("text");
+        account.Write([&](auto& store) {
+            EMailNS::CEMailAttachmentPartBean part;
+            part.m_key = std::to_string(mailId) + "_cloud";
+            part.contentid = mailId;
+            part.m_partId = "cloud";
+            part.m_fileName = "invoice.pdf";
+            part.beantype = EMailNS::kCloudPart;
+            IEMailCloudFormat::Save({"1", "invoice.pdf", "9", written, ""}, part.localpath);
+            store.CreateAttachmentPart(part);
+        });
+        pane.ShowMail(mailId);
+        EXPECT_TRUE(pane.page.Becomes("$('.file')?.title", read));
+    }
+    pane.page.Click("$('.file .open')"); // a desktop would take "bank.example\\" for a name
+    EXPECT_TRUE(WaitFor([&] { return !opened.all.empty(); }));
+    EXPECT_THAT(opened.all, testing::ElementsAre("https://bank.example/@evil.example/"));
 }
 
 TEST_F(HostileMail, HidesNoEndingOfAFile) {

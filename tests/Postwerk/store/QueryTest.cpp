@@ -450,7 +450,7 @@ TEST_F(Queries, TheReport) {
         for (const AddressLink& link : addressLinks) {
             const Mail& mail = MailOf(link.contentid);
             if (mail.serverdate < start || mail.serverdate > end ||
-                (link.linktype == kRecipientLink && mail.fromaddressId))
+                (link.linktype == kRecipientLink && !IsFromPerson(mail)) || In(mail, kSpam))
                 continue;
             for (const int column : {link.linktype, 2})
                 expected[addresses[link.addressid - 1].m_address][column] += !In(mail, kTrash);

@@ -173,8 +173,12 @@ std::vector<contact_report_single> IEMailDatabaseReadManager::GetContactReportLi
             kMailInFolder +
             " counts from emailContentBean_t e"
             " cross join emailAddressLinkBean_t al on al.contentid=e.contentid"
-            " where e.serverdate between {start} and {end} and (al.linktype=0 or al.linktype=1 and "
-            "e.fromaddressId=0)) m"
+            " where e.serverdate between {start} and {end} and (al.linktype=0 or al.linktype=1 and " +
+            kIsFromPerson +
+            ") and not exists(select 1 from emailFolderLinkBean_t s where s.emailRecordId=e.contentid and "
+            "+s.folderId in " +
+            kSpamFolders +
+            ")) m"
             " cross join emailPureAddressBean_t a on a.addressid=m.addressid group by a.addressid order by "
             "totalCount desc",
         GetTrashFolderId(), static_cast<long long>(startTime), static_cast<long long>(endTime));

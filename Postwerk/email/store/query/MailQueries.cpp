@@ -42,13 +42,6 @@ id_set_t NewestOfFolderType(CEMailDatabase& database, int type, int n) {
         });
 }
 
-// Anybody can send a mail in the person's name. It comes to the inbox, and never to Sent.
-const std::string kIsFromPerson = "e.fromaddressId=0 and (e.uniqueId glob 'qzt_*' or"
-                                  " (select max(f.m_folderType=2) >= max(f.m_folderType=1)"
-                                  " from emailFolderLinkBean_t k"
-                                  " cross join emailFolderBean_t f on f.recordid=k.folderId"
-                                  " where k.emailRecordId=e.contentid))";
-
 // The mails from these addresses, and from the person to them.
 id_set_t Exchange(CEMailDatabase& database, const id_set_t& addressIds, const std::string& condition,
                   int trash, int limit) {

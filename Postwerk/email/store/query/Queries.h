@@ -113,6 +113,12 @@ inline const std::string kMailOutsideTrashAndSpam =
     "exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid"
     " and l.folderId<>{trash} and l.folderId not in " +
     kSpamFolders + ")";
+// Anybody can send a mail in the person's name. It comes to the inbox, and never to Sent.
+inline const std::string kIsFromPerson = "e.fromaddressId=0 and (e.uniqueId glob 'qzt_*' or"
+                                         " ifnull((select max(f.m_folderType=2) >= max(f.m_folderType=1)"
+                                         " from emailFolderLinkBean_t k"
+                                         " cross join emailFolderBean_t f on f.recordid=k.folderId"
+                                         " where k.emailRecordId=e.contentid), true))";
 // Takes a list as one value, so that the text is the same for all lists.
 inline const std::string kInList = " in (select value from json_each({list}))";
 

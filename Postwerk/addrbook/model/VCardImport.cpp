@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/helper/AddressText.h"
 #include "libvcard/VCardHelper.h"
+#include "libvcard/libVCard/Charset.h"
 #include "platform/mailwire/record/AddressLook.h"
 
 #include <boost/algorithm/string/trim.hpp>
@@ -75,7 +76,7 @@ vcard_import_t ReadVCardFiles(const std::vector<std::wstring>& paths) {
     vcard_import_t found;
     std::unordered_set<std::string> taken;
     for (const std::wstring& path : paths) {
-        auto texts = CutIntoCards(FileContentHelper::Load(path));
+        auto texts = CutIntoCards(lvc4::ReadChinese(FileContentHelper::Load(path)));
         if (texts.empty())
             found.refusedFiles.push_back(path);
         for (std::string& text : texts) {

@@ -211,6 +211,23 @@ TEST(AddressBook, ImportNamesEachCardAndGivesAnAddressToTheFirst) {
     EXPECT_EQ(found.cardsOfKnownAddresses, 1);
 }
 
+// As telephones in China write it. The bytes of some names would also do as another character set's.
+TEST(AddressBook, ImportReadsEachNameOfAFileByWhatItsOthersAreWrittenIn) {
+    auto card = [number = 0](const std::string& lines) mutable {
+        return "BEGIN:VCARD\r\n" + lines + "\r\nEMAIL:" + std::to_string(++number) +
+               "@x.org\r\nEND:VCARD\r\n";
+    };
+    FileContentHelper::Save(std::string("chinese.vcf"),
+                            card("FN:\xCD\xF5\xD0\xA1\xC3\xF7") + card("FN:\xD2\xA6\xD4\xB6") +
+                                card("FN:\xCC\xD5\x86\xB4") + card("FN;CHARSET=UTF-8:姚远"));
+    FileContentHelper::Save(std::string("german.vcf"),
+                            card("FN:J\xF6rg") + card("FN:Ren\xE9\r\nNOTE:\xC4\xD6") + card("FN:Jörg"));
+    std::vector<std::string> names;
+    for (const auto& person : ReadVCardFiles({L"chinese.vcf", L"german.vcf"}).persons)
+        names.push_back(person.name);
+    EXPECT_THAT(names, ElementsAre("王小明", "姚远", "陶喆", "姚远", "Jörg", "René", "Jörg"));
+}
+
 TEST(AddressBook, AStrangersCardsMisleadNobodyAndHoldNothingUp) {
     const auto card = [](const std::string& lines) {
         return "BEGIN:VCARD\r\n" + lines + "\r\nEND:VCARD\r\n";

@@ -227,6 +227,11 @@ TEST(MailReading, UnderstandsHeaders) {
          R"({"from": {"email": "eve@x", "name": "中文�\" <ada>"}})"},
         {"To: \xd6\xd0\xce\xc4 <a@x>, \"\xce\xc4\xd6\xd0\" <b@x>",
          R"({"to": [{"email": "a@x", "name": "中文"}, {"email": "b@x", "name": "文中"}]})"},
+        // A name that could be Western is written as the other fields are.
+        {"From: \xd5\xc5\xe6\xc3 <a@x>\r\nTo: \"\xcc\xd5\x86\xb4\" <b@x>, 陶喆 <c@x>\r\nSubject: "
+         "\xc7\xeb\xbc\xd9\xc9\xea\xc7\xeb",
+         "{\"from\": {\"email\": \"a@x\", \"name\": \"张婷\"}, \"subject\": \"请假申请\", "
+         "\"to\": [{\"email\": \"b@x\", \"name\": \"陶喆\"}, {\"email\": \"c@x\", \"name\": \"陶喆\"}]}"},
         {"To: undisclosed-recipients:;", R"({"to": []})"},
         {"Cc: Team: a@x, B <b@x>; c@x",
          R"({"cc": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": "B"}, {"email": "c@x", "name": ""}]})"},

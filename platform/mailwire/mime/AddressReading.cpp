@@ -103,7 +103,10 @@ std::string WithoutOtherHosts(std::string_view name, std::string_view email) {
 
 class AddressReader {
 public:
-    AddressReader(std::string_view value, bool isSender) : m_rest(value), m_isSender(isSender) {}
+    AddressReader(std::string_view value, bool isSender, bool isAmongChinese)
+        : m_rest(value)
+        , m_isSender(isSender)
+        , m_isAmongChinese(isAmongChinese) {}
 
     Json::array Read() {
         while (!m_rest.empty() && m_addresses.size() < kMostAddresses)
@@ -250,7 +253,7 @@ private:
         if (written.empty() || m_addresses.size() >= kMostAddresses)
             return;
         const std::string email = WithoutDisguise(ToValidUtf8(std::string(written)), m_isSender);
-        const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name)));
+        const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name, m_isAmongChinese)));
         const bool isDisguise = IsAnotherAddress(plainName, email) || PassesForLatin(plainName);
         const std::string shown = isDisguise ? "" : WithoutOtherHosts(plainName, email);
         Json::object record;
@@ -261,6 +264,7 @@ private:
 
     std::string_view m_rest;
     const bool m_isSender;
+    const bool m_isAmongChinese;
     bool m_quotesEnd = true;
     bool m_commentsEnd = true;
     Json::array m_addresses;
@@ -274,8 +278,8 @@ private:
 
 } // namespace
 
-Json::array ReadAddresses(std::string_view value, bool isSender) {
-    return AddressReader(value, isSender).Read();
+Json::array ReadAddresses(std::string_view value, bool isSender, bool isAmongChinese) {
+    return AddressReader(value, isSender, isAmongChinese).Read();
 }
 
 } // namespace Mailwire

@@ -145,7 +145,7 @@ bool IsChinese(std::string_view text) {
     return false;
 }
 
-std::string FromUtf8(std::string text, bool isDeclared) {
+std::string FromUtf8(std::string text, bool isDeclared, bool isAmongChinese = false) {
     if (g_utf8_validate_len(text.data(), text.size(), nullptr))
         return text;
     text = WithoutNul(std::move(text));
@@ -154,7 +154,7 @@ std::string FromUtf8(std::string text, bool isDeclared) {
     if (isDeclared && census.letters > 0)
         converted = Convert(text, kUtf8);
     else if (census.letters < census.badBytes)
-        converted = Convert(text, IsChinese(text) ? "gb18030" : kWestern);
+        converted = Convert(text, isAmongChinese || IsChinese(text) ? "gb18030" : kWestern);
     return converted ? *std::move(converted) : ConvertMixed(text);
 }
 
@@ -177,8 +177,13 @@ std::string ToUtf8(std::string text, const std::string& charset) {
     return FromUtf8(converted ? *std::move(converted) : std::move(text), false);
 }
 
-std::string ToValidUtf8(std::string text) {
-    return FromUtf8(std::move(text), false);
+std::string ToValidUtf8(std::string text, bool isAmongChinese) {
+    return FromUtf8(std::move(text), false, isAmongChinese);
+}
+
+bool IsOldChinese(std::string_view text) {
+    const Census census = TakeCensus(text);
+    return census.letters < census.badBytes && IsChinese(text);
 }
 
 } // namespace Mailwire

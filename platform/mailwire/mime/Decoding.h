@@ -19,7 +19,10 @@ std::optional<std::string> TakeSignedContent(const std::string& bytes);
 // Text of this character set as valid UTF-8 without NUL. Names mean what they mean to a web browser, and
 // only what is damaged gets replaced.
 std::string ToUtf8(std::string text, const std::string& charset);
-// The same when nobody says which set it is: what isn't UTF-8 is read as Windows-1252.
-std::string ToValidUtf8(std::string text);
+// The same when nobody says which set it is: what isn't UTF-8 is read as Windows-1252, unless it is Chinese
+// or stands among texts that are.
+std::string ToValidUtf8(std::string text, bool isAmongChinese = false);
+// Whether a text is Chinese that isn't UTF-8, as old programs write it.
+bool IsOldChinese(std::string_view text);
 
 } // namespace Mailwire

@@ -18,12 +18,12 @@ constexpr std::size_t kLongestSubject = 16 << 10;
 constexpr std::size_t kLongestDate = 200;
 constexpr std::size_t kMostReferences = 1000; // each takes a row in the program's store
 
-Json ReadSubject(std::string_view value) {
-    return DecodeWords(value.substr(0, kLongestSubject));
+Json ReadSubject(std::string_view value, bool isAmongChinese) {
+    return DecodeWords(value.substr(0, kLongestSubject), isAmongChinese);
 }
 
 // A time that the record's number can't hold becomes the nearest one outside those that the program believes.
-Json ReadDate(std::string_view value) {
+Json ReadDate(std::string_view value, bool) {
     PrepareGmime();
     GDateTime* date = g_mime_utils_header_decode_date(std::string(value.substr(0, kLongestDate)).c_str());
     if (!date)
@@ -33,15 +33,15 @@ Json ReadDate(std::string_view value) {
     return static_cast<int>(std::clamp<gint64>(seconds, -1, INT_MAX));
 }
 
-Json ReadFrom(std::string_view value) {
-    const Json::array addresses = ReadAddresses(value, true);
+Json ReadFrom(std::string_view value, bool isAmongChinese) {
+    const Json::array addresses = ReadAddresses(value, true, isAmongChinese);
     const auto whole = std::ranges::find_if(addresses, [](const Json& address) {
         return address["email"].string_value().find('@') != std::string::npos;
     });
     return whole != addresses.end() ? *whole : addresses.empty() ? Json() : addresses.front();
 }
 
-Json ReadReferences(std::string_view value) {
+Json ReadReferences(std::string_view value, bool) {
     Json::array references;
     for (std::size_t open = value.find('<'); open != value.npos; open = value.find('<', open)) {
         const std::size_t close = value.find('>', open);
@@ -57,12 +57,12 @@ Json ReadReferences(std::string_view value) {
 
 struct Field {
     const char* key;
-    Json (*read)(std::string_view value); // null for a list of addresses
+    Json (*read)(std::string_view value, bool isAmongChinese); // null for a list of addresses
 };
 
 const std::map<std::string, Field>& Fields() {
     static const std::map<std::string, Field> fields = {
-        {"message-id", {"message-id", [](std::string_view value) { return Json(ReadId(value)); }}},
+        {"message-id", {"message-id", [](std::string_view value, bool) { return Json(ReadId(value)); }}},
         {"date", {"date", ReadDate}},
         {"from", {"from", ReadFrom}},
         {"to", {"to", nullptr}},
@@ -72,9 +72,19 @@ const std::map<std::string, Field>& Fields() {
         {"subject", {"subject", ReadSubject}},
         {"references", {"references", ReadReferences}},
         {"x-zorvan-guid",
-         {"x-zorvan-guid", [](std::string_view value) { return Json(ToValidUtf8(std::string(value))); }}},
+         {"x-zorvan-guid",
+          [](std::string_view value, bool) { return Json(ToValidUtf8(std::string(value))); }}},
     };
     return fields;
+}
+
+// An old program writes all fields alike, and a name such as "张婷" alone could be Western.
+bool HasOldChinese(std::string_view lines) {
+    bool found = false;
+    ForEachField(lines, [&](const std::string& name, const std::string& value, bool) {
+        found = found || (Fields().contains(name) && IsOldChinese(value));
+    });
+    return found;
 }
 
 } // namespace
@@ -82,6 +92,7 @@ const std::map<std::string, Field>& Fields() {
 Json ReadHeader(std::string_view lines) {
     Json::object header;
     std::map<const char*, Json::array> lists; // some programs write a line for each recipient
+    const bool isChinese = HasOldChinese(lines);
     ForEachField(lines, [&](const std::string& name, std::string value, bool isCut) {
         const auto field = Fields().find(name);
         if (field == Fields().end() || header.contains(field->second.key))
@@ -90,8 +101,8 @@ Json ReadHeader(std::string_view lines) {
             value.erase(value.rfind(',') + 1);
         if (!field->second.read) {
             if (Json::array& list = lists[field->second.key]; list.size() < kMostAddresses)
-                std::ranges::move(ReadAddresses(value), std::back_inserter(list));
-        } else if (Json read = field->second.read(value); !read.is_null()) {
+                std::ranges::move(ReadAddresses(value, false, isChinese), std::back_inserter(list));
+        } else if (Json read = field->second.read(value, isChinese); !read.is_null()) {
             header.emplace(field->second.key, std::move(read));
         }
     });

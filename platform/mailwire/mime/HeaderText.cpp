@@ -130,7 +130,7 @@ std::string WithoutComments(std::string_view text) {
 
 // A letter may be split between two words, so those of one character set are converted together; but not
 // past the sequence that ends Japanese text, after which another one counts as damage.
-std::string DecodeWords(std::string_view text) {
+std::string DecodeWords(std::string_view text, bool isAmongChinese) {
     std::string decoded;
     Word run;
     const auto endRun = [&] {
@@ -151,13 +151,13 @@ std::string DecodeWords(std::string_view text) {
             run.bytes.ends_with("\x1b(J"))
             endRun();
         if (!follows)
-            decoded += ToValidUtf8(std::string(between));
+            decoded += ToValidUtf8(std::string(between), isAmongChinese);
         run.charset = word.charset;
         run.bytes += word.bytes;
         done = start += length;
     }
     endRun();
-    return decoded + ToValidUtf8(std::string(text.substr(done)));
+    return decoded + ToValidUtf8(std::string(text.substr(done)), isAmongChinese);
 }
 
 std::string ReadId(std::string_view text) {

@@ -23,7 +23,7 @@ std::size_t CommentLength(std::string_view text);
 std::string Unquote(std::string_view quoted);
 std::string WithoutComments(std::string_view text);
 // Valid UTF-8 with its encoded words read.
-std::string DecodeWords(std::string_view text);
+std::string DecodeWords(std::string_view text, bool isAmongChinese = false);
 // The id of a mail or a part, without its brackets.
 std::string ReadId(std::string_view text);
 

@@ -645,6 +645,28 @@ TEST_F(MeetingTest, ATypedTimeIsOneOfTheDayOrRefused) {
     EXPECT_EQ(MeetingTexts::DateAndClock(days[0].start), L"2030-07-11 12:30");
 }
 
+TEST_F(MeetingTest, AStartTakesTheEndAlongThoughItStillHasTheKeyboard) {
+    Editor::CreateNewAppointment(context, 0, LocalDays::Start(*LocalDays::Parse("2030-07-11")));
+    Compose window;
+    window["subject"]->SetText(L"Lunch");
+    const auto write = [&](const wchar_t* time) {
+        Click(window["st_time"]);
+        PressKey('A', Ctrl);
+        Type(time);
+    };
+    write(L"12:00");
+    Click(window["full_day_event"]);
+    Click(window["full_day_event"]);
+    EXPECT_EQ(Times(window), L"07-11 12:00 07-11 12:30");
+    write(L"08:00");
+    EXPECT_THAT(window.Press("btn_save_appointment"), IsEmpty());
+    StoreAccount::Settle();
+    const auto days = Meetings().GetDisplayMeetingList(0, INT_MAX);
+    ASSERT_THAT(days, SizeIs(1));
+    EXPECT_EQ(MeetingTexts::DateAndClock(days[0].start), L"2030-07-11 08:00");
+    EXPECT_EQ(MeetingTexts::DateAndClock(days[0].meeting->GetEndTime()), L"2030-07-11 08:30");
+}
+
 TEST_F(MeetingTest, ATypedDateIsShownAsItWasUnderstood) {
     Editor::CreateNewAppointment(context, 0, LocalDays::Start(*LocalDays::Parse("2030-07-11")));
     Compose window;
@@ -674,14 +696,15 @@ TEST_F(MeetingTest, ASeriesThatIsMovedKeepsItsLength) {
     Compose window;
     for (const auto& [typed, key, end] : {std::tuple(L"17:10", ZQ::Types::KeyReturn, L"2030-07-01 17:40"),
                                           {L"23:50", ZQ::Types::KeyTab, L"2030-07-02 00:20"},
-                                          {L"09:00", ZQ::Types::KeyTab, L"2030-07-01 09:30"}}) {
+                                          {L"09:00", ZQ::Types::Key(), L"2030-07-01 09:30"}}) {
         Click(window["btn_set_rule"]);
         Settle();
         Click(FindInWindows("st_time"));
         PressKey('A', Ctrl);
         Type(typed);
-        PressKey(key);
-        if (key == ZQ::Types::KeyTab)
+        if (key != ZQ::Types::Key())
+            PressKey(key);
+        if (key != ZQ::Types::KeyReturn)
             Click(FindInWindows("ok"));
         Settle();
         EXPECT_THAT(TakeMessages(), IsEmpty());

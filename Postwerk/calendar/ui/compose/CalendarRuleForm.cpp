@@ -241,7 +241,10 @@ const char* CCalendarRuleForm::__CheckFormat() const {
 }
 
 void CCalendarRuleForm::__OnBtnOK() {
-    for (auto& [name, number] : m_numbers) // one may still have the keyboard
+    // What was typed last may still have the keyboard.
+    if (FindControl("st_time")->HasFocus())
+        __FollowStart();
+    for (auto& [name, number] : m_numbers)
         KeepToDigits(number);
     if (const char* fault = __CheckFormat())
         UI::IMessageBoxAction::ShowMessage(Text(fault));
@@ -274,10 +277,8 @@ void CCalendarRuleForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool
     handled = info.key == ZQ::Types::KeyEscape || info.key == ZQ::Types::KeyReturn || __TypeIntoNumber(info);
     if (info.key == ZQ::Types::KeyEscape)
         __Answer(false, {});
-    else if (info.key == ZQ::Types::KeyReturn) {
-        __FollowStart(); // it may have been typed just now
+    else if (info.key == ZQ::Types::KeyReturn)
         __OnBtnOK();
-    }
 }
 
 } // namespace Varnu::PluginNS

@@ -41,7 +41,10 @@ void CEMailCalendarItemView::OnAttach() {
     m_times.Attach(FindControl("time_panel"));
     m_place.Attach(FindControl("address_lab"));
     m_fullDay.Attach(FindControl("full_day_event"));
-    m_fullDay.SetOnCheckChanged([this](bool checked) { __OnFullDayCheckChanged(checked); });
+    m_fullDay.SetOnCheckChanged([this](bool checked) {
+        Commit();
+        __OnFullDayCheckChanged(checked);
+    });
     m_ruleText.Attach(FindControl("text_rule"));
     m_setRule.Attach(FindControl("btn_set_rule"), [this] { __ShowRuleForm(); });
     m_clearRule.Attach(FindControl("btn_clear_rule"), [this] { __OnBtnClearRule(); });
@@ -107,6 +110,10 @@ void CEMailCalendarItemView::__FollowJourney() {
     __FollowStart();
 }
 
+void CEMailCalendarItemView::Commit() {
+    __FollowStart();
+}
+
 void CEMailCalendarItemView::GoToFault() {
     const std::pair<const char*, bool> fields[] = {
         {"st_date", LocalDays::Parse(m_firstDay.GetText()).has_value()},
@@ -156,6 +163,7 @@ void CEMailCalendarItemView::__ShowRule() {
 }
 
 void CEMailCalendarItemView::__ShowRuleForm() {
+    Commit();
     const CCalendarRuleForm::callback_t answer = std::bind_front(&CEMailCalendarItemView::OnRuleReturn, this);
     CCalendarRuleForm::ShowCalendarRuleForm(m_form, _Guard(answer), __GetRule());
 }

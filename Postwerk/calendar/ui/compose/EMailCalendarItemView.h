@@ -25,6 +25,7 @@ public:
 
     part_ptr GetData() const;
     void SetData(const part_ptr& part);
+    void Commit();    // a start that is still being typed: no click on a button ends that
     void GoToFault(); // to the first time that can't be read
     void OnRuleReturn(bool accepted, const rule_record_t& record);
 

@@ -42,6 +42,10 @@ public:
     bool IsCalendarModify() override {
         return m_view && !IEMailCalendarFormat::CompareCalendar(m_reference, GetCalendarContent());
     }
+    void Commit() override {
+        if (IsVisible() && m_view)
+            m_view->Commit();
+    }
     void GoToFault() override {
         if (IsVisible() && m_view)
             m_view->GoToFault();

@@ -21,6 +21,7 @@ public:
     virtual void SetContent(const meeting_ptr& meeting) = 0;
     virtual void ShowCalendarPanel(int startTime) = 0; // the time counts when it shows first; below 1 is now
     virtual bool IsCalendarModify() = 0;               // since it was filled or first shown
+    virtual void Commit() = 0;                         // a start that is still being typed
     virtual void GoToFault() = 0; // the keyboard goes to the first time that can't be read
     virtual bool IsVisible() = 0;
     virtual void SetVisible(bool visible) = 0;

@@ -87,6 +87,7 @@ private:
     content_ptr __FetchNow();
     void __GetUIContent(const content_ptr& content);
     bool __IsEmailModify(const content_ptr& content);
+    void __CommitTyped();
     bool __PrepareMail(const content_ptr& content);
     void __Send(const content_ptr& content);
     void __Store(const content_ptr& content, bool byPerson);

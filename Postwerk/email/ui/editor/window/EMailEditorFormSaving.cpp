@@ -128,6 +128,12 @@ bool CEMailEditorForm::__IsEmailModify(const content_ptr& content) {
            !AreSameFiles(m_attachments.GetFiles(), m_draft->GetAttachmentList());
 }
 
+// An address, or a meeting's start.
+void CEMailEditorForm::__CommitTyped() {
+    m_recipients.Commit();
+    m_meeting->Commit();
+}
+
 bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
     if (!content) {
         UI::IMessageBoxAction::ShowMessage(
@@ -136,7 +142,7 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
     }
     if (__IsEmailModify(content))
         m_changes.SetUnsaved(true);
-    m_recipients.Commit();
+    __CommitTyped();
     __GetUIContent(content);
     const auto meeting = FindMeeting(*m_draft);
     const bool accepted =
@@ -211,7 +217,7 @@ void CEMailEditorForm::__OnBtnSaveDraft(bool toAnotherAccount) {
     // At once, as the person may be typing the next address when the text has come. While the program saves
     // by itself, one that is half typed stays so.
     if (!toAnotherAccount)
-        m_recipients.Commit();
+        __CommitTyped();
     __Fetch([this, toAnotherAccount](const content_ptr& content) {
         __Store(content, true);
         if (!__IsWritten())
@@ -350,7 +356,7 @@ void CEMailEditorForm::__SaveAtForcedQuit() {
     const auto held = shared_from_this();
     const content_ptr content = IsOpen() ? __FetchNow() : nullptr;
     if (IsOpen() && __IsEmailModify(content)) {
-        m_recipients.Commit();
+        __CommitTyped();
         __Store(content, true);
     }
 }
@@ -373,7 +379,7 @@ bool CEMailEditorForm::__SettleChanges(const content_ptr& content, bool quitting
     if (answer == Yes && __IsAppointment())
         return __StoreAppointment(content);
     if (answer == Yes) {
-        m_recipients.Commit();
+        __CommitTyped();
         __Store(content, true);
     }
     if (answer == No)

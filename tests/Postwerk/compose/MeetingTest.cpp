@@ -323,8 +323,14 @@ TEST_F(MeetingTest, WhoDeletesAnOwnMeetingIsOfferedToTellItsAttendees) {
     Meetings().AskAndDelete("m");
     EXPECT_THAT(TakeMessages(), SizeIs(1));
     const Compose window;
-    EXPECT_EQ(Shown(window["tb_send"]), Text("Send Cancellation"));
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
+    EXPECT_EQ(Shown(window["tb_send"]), Text("Send Cancellation"));
+    for (const char* sends : {"Send", "Send Cancellation"}) { // without the meeting, and with it again
+        Click(window["tb_editor_magic_dropdown_btn"]);
+        Click(FindInWindows("tb_editor_new_meeting"));
+        Settle();
+        EXPECT_EQ(Shown(window["tb_send"]), Text(sends));
+    }
 }
 
 // To correct the place must not cost the person the list of who comes.

@@ -22,12 +22,9 @@ public:
     void SetContent(const meeting_ptr& meeting) override {
         if (!m_view)
             ShowCalendarPanel(-1);
-        if (meeting->GetFileType() == draft_file_meeting_update)
-            m_send.SetText(LangUtils::GetMText("Send Update"));
-        else if (meeting->GetFileType() == draft_file_meeting_cancel)
-            m_send.SetText(LangUtils::GetMText("Send Cancellation"));
         m_view->SetData(meeting);
         m_reference = meeting;
+        __NameSending();
     }
 
     void ShowCalendarPanel(int startTime) override {
@@ -51,9 +48,20 @@ public:
             m_view->GoToFault();
     }
     bool IsVisible() override { return m_place.GetVisible() == 1; }
-    void SetVisible(bool visible) override { visible ? ShowCalendarPanel(-1) : m_place.SetVisible(0); }
+    void SetVisible(bool visible) override {
+        visible ? ShowCalendarPanel(-1) : m_place.SetVisible(0);
+        __NameSending();
+    }
 
 private:
+    // While the panel is hidden, the mail changes no meeting.
+    void __NameSending() {
+        const int kind = IsVisible() ? m_reference->GetFileType() : int(draft_file_invitation);
+        m_send.SetText(LangUtils::GetMText(kind == draft_file_meeting_update   ? "Send Update"
+                                           : kind == draft_file_meeting_cancel ? "Send Cancellation"
+                                                                               : "Send"));
+    }
+
     UI::CXmlForm* m_form = nullptr;
     UI::CButton m_send;
     UI::CControlPanel m_place;

@@ -1,6 +1,8 @@
 // What a person does while nothing can be written.
 #include "tests/Postwerk/support/FullDisk.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -27,6 +29,9 @@ TEST(OnAFullDisk, NothingIsLostAndTheRestFollows) {
         me.m_provider.Ask("account.save('" + subject + "')");
     me.Start();
     me.Sync("Trash");
+    std::wstring said;
+    const Varnu::UI::CTypedNotifyWrapper listening =
+        G::GlobalNotificationManager()->onActionMessage.Add([&](const std::wstring& text) { said = text; });
     const mailbox_t before = me.InStore();
     me.m_provider.Ask("setattr(account, 'diskIsFull', threading.Event())");
     me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, args: "
@@ -36,6 +41,7 @@ TEST(OnAFullDisk, NothingIsLostAndTheRestFollows) {
         me.Do("INBOX", "early", Trash);
         StoreAccount::Settle();
         EXPECT_EQ(me.InStore(), before);
+        EXPECT_EQ(said, Varnu::LangUtils::GetMText("Delete email error..."));
     }
     me.Do("INBOX", "late", Trash);
     me.Do("INBOX", "star", Star);

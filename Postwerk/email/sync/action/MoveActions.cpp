@@ -34,19 +34,23 @@ using EMailNS::id_set_t;
 constexpr std::size_t kFewMails = 10;
 constexpr int kShortShowing = 100, kLongShowing = 2000; // milliseconds
 
-// A small window shows the text as well. Gives what closes it, also when it is dropped.
-IEMailSyncToDbLoopAction::result_t ShowWork(const char* textId, std::size_t mailCount) {
-    UI::EMailActionMessagePanel::DisplayEMailActionError(LangUtils::GetMText(textId));
+// A small window shows the text as well. Gives what closes it, also when it is dropped, and says when the
+// store could not be changed.
+IEMailSyncToDbLoopAction::result_t ShowWork(const action_texts_t& texts, std::size_t mailCount) {
+    UI::EMailActionMessagePanel::DisplayEMailActionError(LangUtils::GetMText(texts.start));
     const boost::weak_ptr<CProcessingForm> window =
-        IProcessingFormAction::ShowMsg(LangUtils::GetMText(textId));
+        IProcessingFormAction::ShowMsg(LangUtils::GetMText(texts.start));
     const auto close = [window] {
         if (const auto form = window.lock())
             form->Close();
     };
-    const auto closeSoon = [close, delay = mailCount <= kFewMails ? kShortShowing : kLongShowing](bool) {
+    const auto end = [close, failure = texts.failure,
+                      delay = mailCount <= kFewMails ? kShortShowing : kLongShowing](bool isDone) {
         UILoop::DelayPost(close, delay);
+        if (!isDone)
+            UI::EMailActionMessagePanel::DisplayEMailActionError(LangUtils::GetMText(failure));
     };
-    return [outcome = COutcome::For(closeSoon)](bool isDone) { outcome->Tell(isDone); };
+    return [outcome = COutcome::For(end)](bool isDone) { outcome->Tell(isDone); };
 }
 
 enum class Purpose { Move, Archive, Delete };
@@ -154,7 +158,7 @@ void Move(CApplicationResource& services, const CEMailActionManager::mail_ids_t&
     const action_texts_t& texts = target.GetFolderType() == folder_trash ? kTrashTexts : kMoveTexts;
     ChangeMeantLinks(services.GetContext(), mailIds, fromFolderId, purpose,
                      [toId = target.GetRecordId(),
-                      done = ShowWork(texts.start, mailIds.size())](auto& writer, const id_set_t& linkIds) {
+                      done = ShowWork(texts, mailIds.size())](auto& writer, const id_set_t& linkIds) {
                          writer.AsyncMoveLinks(linkIds, toId, done);
                      });
 }
@@ -226,7 +230,7 @@ void CEMailActionManager::MoveToFolder(const link_ids_t& linkIds, int toFolderId
         return;
     const action_texts_t& texts = target->GetFolderType() == folder_trash ? kTrashTexts : kMoveTexts;
     services->EMailSyncToDbLoop()->AsyncMoveLinks({linkIds.begin(), linkIds.end()}, toFolderId,
-                                                  ShowWork(texts.start, linkIds.size()));
+                                                  ShowWork(texts, linkIds.size()));
 }
 
 void CEMailActionManager::DeleteOneEMail(const CEMailContentBeanID& mailId, int folderId) {
@@ -237,7 +241,7 @@ void CEMailActionManager::DeleteEMailList(const mail_ids_t& mailIds, int folderI
     if (!mailIds.empty())
         ChangeMeantLinks(
             GetContext(), mailIds, folderId, Purpose::Delete,
-            [done = ShowWork(kDeleteTexts.start, mailIds.size())](auto& writer, const id_set_t& linkIds) {
+            [done = ShowWork(kDeleteTexts, mailIds.size())](auto& writer, const id_set_t& linkIds) {
                 writer.AsyncDeleteLinks(linkIds, done);
             });
 }
@@ -254,7 +258,7 @@ void CEMailActionManager::DeleteAllIn(int folderId, unsigned endUid) {
         return FindMeantLinks(*store, *services.EMailFolderMapping(), mailIds, folderId, Purpose::Delete);
     };
     ChangeLinks(GetContext(), find,
-                [done = ShowWork(kDeleteTexts.start, kFewMails + 1)](auto& writer, const id_set_t& linkIds) {
+                [done = ShowWork(kDeleteTexts, kFewMails + 1)](auto& writer, const id_set_t& linkIds) {
                     writer.AsyncDeleteLinks(linkIds, done);
                 });
 }

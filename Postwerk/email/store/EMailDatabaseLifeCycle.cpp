@@ -10,13 +10,15 @@
 #include "Postwerk/notify/AppActions.h"
 
 #include <map>
-#include <set>
 
 namespace Varnu::PluginNS {
 
 namespace {
 
-std::map<int, std::set<DatabaseTrouble>> s_told; // by account
+using Clock = std::chrono::steady_clock;
+
+std::map<int, std::map<DatabaseTrouble, Clock::time_point>> s_latest; // by account
+Clock::duration s_calm = std::chrono::minutes(10); // longer than anybody waits before the next attempt
 
 void Tell(CEMailContext& context, DatabaseTrouble trouble) {
     static const std::map<DatabaseTrouble, const char*> kTexts{
@@ -25,7 +27,14 @@ void Tell(CEMailContext& context, DatabaseTrouble trouble) {
         {DatabaseTrouble::Full, "database_full"},
         {DatabaseTrouble::Newer, "database_newer"}};
     const auto account = context.EMailAccountManager();
-    if (!account || !s_told[context.GetContextId()].insert(trouble).second)
+    if (!account)
+        return;
+    auto& latest = s_latest[context.GetContextId()];
+    const auto known = latest.find(trouble);
+    const bool mayPass = trouble == DatabaseTrouble::Full || trouble == DatabaseTrouble::Unwritable;
+    const bool isTold = known != latest.end() && (!mayPass || Clock::now() - known->second < s_calm);
+    latest[trouble] = Clock::now();
+    if (isTold)
         return;
     CAppActions::Table().showError(AnyFormatString(
         LangUtils::GetMText(kTexts.at(trouble)), CCodecConvertHelper::Utf8ToUnicode(account->GetAccount())));
@@ -42,8 +51,12 @@ void CEMailDatabaseLifeCycle::OnTrouble(const boost::shared_ptr<CEMailContext>& 
     UILoop::Post([context, trouble] { Tell(*context, trouble); });
 }
 
+void CEMailDatabaseLifeCycle::SetCalm(std::chrono::milliseconds time) {
+    s_calm = time;
+}
+
 bool CEMailDatabaseLifeCycle::HasTrouble(const CEMailContext& context) {
-    return s_told.contains(context.GetContextId());
+    return s_latest.contains(context.GetContextId());
 }
 
 } // namespace Varnu::PluginNS

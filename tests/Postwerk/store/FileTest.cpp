@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/email/store/EMailDatabaseLifeCycle.h"
 #include "Postwerk/notify/AppActions.h"
 
 #include <fstream>
@@ -208,6 +209,11 @@ TEST_F(StoreFile, AFullDiskTakesTheWholeWorkBack) {
 
     storeMails(100000);
     EXPECT_EQ(account.Read().GetEMailLinkCountByFolder(kInbox), 20);
+
+    CEMailDatabaseLifeCycle::SetCalm(std::chrono::milliseconds(0));
+    EXPECT_THROW(storeMails(150), CDatabaseError);
+    CEMailDatabaseLifeCycle::SetCalm(std::chrono::minutes(10));
+    EXPECT_THAT(told, ElementsAre(Text("database_full"), Text("database_full"))) << "it is full once more";
 }
 
 } // namespace

@@ -205,7 +205,10 @@ export class MailFrame {
         if (this.#found.length)
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
-        this.#root.addEventListener('copy', () => this.#lendPictures());
+        this.#root.addEventListener('copy', () => {
+            this.#lendPictures();
+            this.#holdBackUnseen();
+        });
         this.#fit();
         this.#watcher.observe(this.#body);
         this.#watcher.observe(this.element);
@@ -421,20 +424,34 @@ export class MailFrame {
         }
     }
 
-    // Who copies the number of an account, drags it away or pastes it with the middle button shall get the one in sight. At
-    // another width it may have more digits.
+    // Who drags the number of an account away or pastes it with the middle button shall get it without digits that have no
+    // size. At another width they may have one.
     #takeOutUnseen() {
         for (const [text, words] of this.#unseen)
             text.data = words;
         const nothing = /:empty/i.test(this.#body.querySelector('style')?.textContent) ? '\u200b' : ''; // or others would change
-        const sight = new Sight(this.#root);
-        const isUnseen = text => text.data.trim() && text.parentElement.localName !== 'style' && !sight.shows(text);
+        this.#unseen = this.#texts().filter(text => parseFloat(getComputedStyle(text.parentElement).fontSize) < 1)
+            .map(text => [text, text.data]);
+        for (const [text] of this.#unseen)
+            text.data = nothing;
+    }
+
+    // There are more ways to hide digits, and some are ways to show them later. Only a copy leaves them out.
+    #holdBackUnseen() {
+        const selection = this.element.contentWindow.getSelection(), sight = new Sight(this.#root);
+        const unseen = this.#texts().filter(text => selection.containsNode(text, true) && !sight.shows(text));
+        for (const text of unseen) {
+            const place = new Comment;
+            text.replaceWith(place);
+            setTimeout(() => place.replaceWith(text));
+        }
+    }
+
+    #texts() {
         const walker = document.createTreeWalker(this.#body, NodeFilter.SHOW_TEXT), texts = [];
         while (walker.nextNode())
             texts.push(walker.currentNode);
-        this.#unseen = texts.filter(isUnseen).map(text => [text, text.data]);
-        for (const [text] of this.#unseen)
-            text.data = nothing;
+        return texts.filter(text => text.data.trim() && text.parentElement.localName !== 'style');
     }
 
     #openPicture(picture) {

@@ -367,7 +367,7 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
     EXPECT_TRUE(pane.page.Becomes(words, "DE12934"));
 }
 
-TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatNobodySees) {
+TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const std::string box = "display:inline-block;overflow:hidden;white-space:nowrap;width:";
     const std::vector<std::string> unseen{
         "color:#fff", "color:rgba(0,0,0,0)",        "opacity:0", "opacity:.3;color:#eee", "font-size:1px",
@@ -380,12 +380,17 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatNobodySees) {
             html += "1<i style=\"" + style + "\">9</i>2 ";
             expected += styles == &unseen ? "12 " : "192 ";
         }
-    const std::string quote =
-        "<blockquote type=\"cite\" style=\"overflow:hidden\">On Monday, Bob wrote: old</blockquote>";
     const Pane pane(account.Context());
-    pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>" + quote)));
-    EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('p').textContent", expected));
-    EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('blockquote').textContent.includes('old')"));
+    pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
+    const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";
+    ASSERT_TRUE(pane.page.Becomes(words, "13"));
+    pane.page.Click("frames()[0].querySelector('p')");
+    PressKey('A', Ctrl);
+    PressKey('C', Ctrl);
+    pane.page.Click("$('textarea')");
+    PressKey('V', Ctrl);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected));
+    EXPECT_TRUE(pane.page.Becomes(words, "13")) << "it may be a way to show them later";
 }
 
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {

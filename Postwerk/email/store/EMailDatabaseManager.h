@@ -34,7 +34,10 @@ public:
                                                        int limit);
     BeanListT<CEMailGroupBean> GetEMailGroupByRefIdList(const std::vector<std::string>& refIds);
     BeanPointerT<CEMailGroupBean> CreateEMailGroup(const CEMailGroupBean& group = {});
-    BeanPointerT<CEMailGroupBean> GetOrCreateGroupByThreadId(const std::string& threadId);
+    // For a server with conversations of its own. A local one becomes the server's if that is new here.
+    BeanPointerT<CEMailGroupBean> GetOrCreateGroupByThreadId(const std::string& threadId, int localId = 0);
+    // The server's conversation with the newest of these mails. 0: none, or thousands are newer.
+    int FindThreadOf(const std::vector<std::string>& messageIds);
     // A reference id stays with the first conversation that it was stored for.
     BeanPointerT<CEMailRefIdBean> GetOrCreateEMailRefId(const std::string& refId, int groupId);
     BeanPointerT<CEMailRefIdBean> CreateEMailRefId(const std::string& refId, int groupId);

@@ -455,6 +455,32 @@ TEST_F(Intake, KeepsTheContentsOfASentMailAndMergesTheServersCopyIntoIt) {
     EXPECT_THAT(Sql("select m_len from emailAttachmentPartBean_t"), ElementsAre("99"));
 }
 
+// It may be open by then, and would be gone from sight.
+TEST_F(Intake, ASentMailStaysInItsConversationWhenTheServerTellsItsOwn) {
+    const auto onServer = [](unsigned uid, const std::string& subject, const std::string& thread) {
+        Mail mail{.uid = uid, .subject = subject, .header = {{"x-zorvan-guid", subject}}};
+        mail.record = Gmail(std::to_string(uid), thread);
+        return mail;
+    };
+    const auto places = [this] {
+        return Sql("select m_subject, groupid from emailContentBean_t order by 1");
+    };
+    Store(m_inbox, {onServer(1, "question", "asked")});
+    for (const char* answer : {"answer", "parted"})
+        StoreAsSent({.subject = answer, .references = {"question"}, .header = {{"x-zorvan-guid", answer}}},
+                    answer);
+    StoreAsSent({.subject = "letter", .header = {{"x-zorvan-guid", "letter"}}}, "letter");
+    EXPECT_THAT(Conversations(), ElementsAre("answer parted question", "letter"));
+
+    const Rows before = places();
+    Store(m_sent, {onServer(2, "answer", "asked"), onServer(3, "letter", "written")});
+    EXPECT_EQ(places(), before);
+    Store(m_sent, {onServer(4, "parted", "another")});
+    EXPECT_THAT(Conversations(), ElementsAre("answer question", "letter", "parted"));
+    EXPECT_THAT(Sql("select m_threadId, m_num from emailGroupBean_t order by 1"),
+                ElementsAre("another|1", "asked|2", "written|1"));
+}
+
 TEST_F(Intake, ASentMailStandsOnceAlsoWhenTheServersCopyComesFirst) {
     const Json::object marker{{"x-zorvan-guid", "guid"}};
     Store(m_sent, {{.uid = 40, .subject = "sent", .header = marker}});

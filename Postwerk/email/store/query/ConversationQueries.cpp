@@ -224,16 +224,34 @@ BeanPointerT<Group> CEMailDatabaseManager::CreateEMailGroup(const Group& group) 
     return m_database.CopyBean(group);
 }
 
-BeanPointerT<Group> CEMailDatabaseManager::GetOrCreateGroupByThreadId(const std::string& threadId) {
+BeanPointerT<Group> CEMailDatabaseManager::GetOrCreateGroupByThreadId(const std::string& threadId,
+                                                                      int localId) {
     // The index holds only the ids that aren't empty, and serves only a statement that says so.
     const std::string indexed = threadId.empty() ? "" : " and m_threadId<>''";
     if (const auto found = FirstRow<Group>(m_database, "where m_threadId={thread}" + indexed, threadId);
         found.IsValid())
         return found;
+    if (auto local = QueryEMailGroupById(localId); local.IsValid() && local->m_threadId.empty()) {
+        local->m_threadId = threadId;
+        local->m_fromServer = 1;
+        local.Update();
+        return local;
+    }
     Group group;
     group.m_threadId = threadId;
     group.m_fromServer = 1;
     return CreateEMailGroup(group);
+}
+
+int CEMailDatabaseManager::FindThreadOf(const std::vector<std::string>& messageIds) {
+    const auto found =
+        Values<int>(m_database,
+                    "select g.groupid value from (select groupid, m_messageID, m_date from emailContentBean_t"
+                    " order by m_date desc limit 5000) e cross join emailGroupBean_t g on g.groupid=e.groupid"
+                    " where g.m_threadId<>'' and e.m_messageID" +
+                        kInList + " order by e.m_date desc limit 1",
+                    messageIds);
+    return found.empty() ? 0 : found.front();
 }
 
 void CEMailDatabaseManager::RemoveAllGroup() {

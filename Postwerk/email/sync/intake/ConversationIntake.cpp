@@ -108,8 +108,8 @@ CConversationIntake::CConversationIntake(CEMailDatabaseManager& database, int fo
     , m_hasOthers(std::ranges::any_of(database.GetFolderList(),
                                       [](const auto& folder) { return folder->IsOfOthers(); })) {}
 
-int CConversationIntake::FindByThreadId(const std::string& threadId) {
-    const group_ptr_t group = m_database.GetOrCreateGroupByThreadId(threadId);
+int CConversationIntake::FindByThreadId(const std::string& threadId, int localId) {
+    const group_ptr_t group = m_database.GetOrCreateGroupByThreadId(threadId, localId);
     if (group->m_latestEMailId == 0) // a new row, which counts a mail that it hasn't
         __UpdateGroupInfo(group->groupid);
     return group->groupid;

@@ -24,7 +24,8 @@ public:
     CConversationIntake(EMailNS::CEMailDatabaseManager& database, int folderId);
 
     // These give the id of a stored conversation.
-    int FindByThreadId(const std::string& threadId);
+    // `localId`: where a mail of it has stood since it was sent.
+    int FindByThreadId(const std::string& threadId, int localId = 0);
     // Conversations that these message ids, of which the last is the mail's own, show to be one are merged
     // into the oldest. Whoever shares a folder can forge mail there: it joins no conversation that began in a
     // folder of the person's own. Their answers follow the mail that they answer.

@@ -245,7 +245,7 @@ void CEMailDllHandlerImpl::AdoptServerCopy(mail_ptr_t& mail, const IEMailContent
 
     m_conversations.__UpdateGroupInfo(mail->groupid);
     if (!identity.threadId.empty()) {
-        const int groupId = m_conversations.FindByThreadId(identity.threadId);
+        const int groupId = m_conversations.FindByThreadId(identity.threadId, mail->groupid);
         if (std::exchange(mail->groupid, groupId) != groupId)
             LOG_LINE(info) << "Modfiy local sent email[" << mail->contentid << "] 's groupId";
         m_conversations.__UpdateGroupInfo(groupId);
@@ -367,8 +367,11 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
     std::vector<std::string> references = header.GetRefAsList();
     row.m_references = boost::join(references, ";");
     references.push_back(identity.messageId);
+    // Until the server's copy comes, the person would miss it beside the mail that it answers.
+    const int answeredId = identity.isLocal ? m_database.FindThreadOf(references) : 0;
     // Whoever has stolen a mail can answer it with its own references.
     row.groupid = !identity.threadId.empty() ? m_conversations.FindByThreadId(identity.threadId)
+                  : answeredId               ? answeredId
                   : m_isJunk                 ? m_conversations.StartWith(identity.messageId)
                                              : m_conversations.__FixGroupIdByRefs(references, identity.date);
 

@@ -43,6 +43,28 @@ std::vector<std::string> CutIntoLines(const std::string& file) {
     return lines;
 }
 
+// Two of the common signs in a row are four letters that no Western word has.
+bool IsSurelyChinese(std::string_view text) {
+    const auto isCommon = [&](std::size_t at) {
+        const unsigned char first = text[at], second = text[at + 1];
+        return first >= 0xB0 && first <= 0xD7 && second > 0xA0 && second != first;
+    };
+    for (std::size_t i = 0; i + 4 <= text.size(); ++i)
+        if (isCommon(i) && isCommon(i + 2))
+            return true;
+    return false;
+}
+
+// Two letters beyond ASCII within a word, as in "Größer", could be one Chinese sign.
+bool HasWesternWord(std::string_view text) {
+    const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+    for (std::size_t i = 0; i + 4 <= text.size(); ++i)
+        if (isLetter(text[i]) && !IsAscii(text.substr(i + 1, 1)) && !IsAscii(text.substr(i + 2, 1)) &&
+            isLetter(text[i + 3]))
+            return true;
+    return false;
+}
+
 } // namespace
 
 std::optional<std::string> ToUtf8(const std::string& text, const std::string& charset) {
@@ -57,27 +79,35 @@ std::optional<std::string> ToUtf8(const std::string& text, const std::string& ch
     return Convert(text, "ISO-8859-1");
 }
 
-std::string ReadChinese(const std::string& file) {
+std::string FileToUtf8(const std::string& file) {
     std::vector<std::string> lines = CutIntoLines(file);
-    std::vector<std::string*> unclear;
-    int forChinese = 0, against = 0;
+    std::vector<std::string*> unclear, old; // the latter are no UTF-8
+    int chinese = 0, western = 0, utf8 = 0;
     for (std::string& line : lines) {
         if (IsAscii(line) || Varnu::AsciiText::ContainsNoCase(line.substr(0, line.find(':')), "CHARSET="))
             continue;
         const bool isUtf8 = Convert(line, "UTF-8").has_value();
         // Chinese takes three bytes there. What has two may be either.
         if (isUtf8 && std::ranges::any_of(line, [](unsigned char c) { return c >= 0xE0; })) {
-            ++against;
+            ++utf8;
             continue;
         }
         unclear.push_back(&line);
-        if (!isUtf8)
-            ++(Convert(line, "GB2312") ? forChinese : against);
+        if (isUtf8)
+            continue;
+        if (IsSurelyChinese(line)) {
+            ++chinese;
+            continue;
+        }
+        old.push_back(&line);
+        western += HasWesternWord(line) || !Convert(line, "GB2312");
     }
-    if (forChinese == 0 || forChinese < against)
+    constexpr int kMostOthers = 4; // for each that is surely Chinese; cards of several people may be one file
+    const bool isChinese = chinese > 0 && western + utf8 <= kMostOthers * chinese;
+    if (!isChinese && 2 * western <= int(old.size())) // the others may be short Chinese names
         return file;
-    for (std::string* line : unclear)
-        *line = ToUtf8(*line, "GB2312").value_or(*line);
+    for (std::string* line : isChinese ? unclear : old)
+        *line = ToUtf8(*line, isChinese ? "GB2312" : "WINDOWS-1252").value_or(*line);
     return boost::join(lines, "");
 }
 

@@ -9,8 +9,8 @@ namespace lvc4 {
 // is not UTF-8 already is taken for GB2312 where it can be, else for Windows-1252.
 std::optional<std::string> ToUtf8(const std::string& text, const std::string& charset);
 
-// A whole file of cards, in UTF-8 if it is a Chinese one that names no character set. Only its lines together
-// tell: alone, the name "姚远" looks like UTF-8, and "陶喆" like Windows-1252.
-std::string ReadChinese(const std::string& file);
+// A whole file of cards, in UTF-8 as far as its lines together tell what those without a character set are
+// written in. Alone, "姚远" looks like UTF-8, "陶喆" like Windows-1252, and "Größer" like Chinese.
+std::string FileToUtf8(const std::string& file);
 
 } // namespace lvc4

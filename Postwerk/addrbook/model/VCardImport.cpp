@@ -76,7 +76,7 @@ vcard_import_t ReadVCardFiles(const std::vector<std::wstring>& paths) {
     vcard_import_t found;
     std::unordered_set<std::string> taken;
     for (const std::wstring& path : paths) {
-        auto texts = CutIntoCards(lvc4::ReadChinese(FileContentHelper::Load(path)));
+        auto texts = CutIntoCards(lvc4::FileToUtf8(FileContentHelper::Load(path)));
         if (texts.empty())
             found.refusedFiles.push_back(path);
         for (std::string& text : texts) {

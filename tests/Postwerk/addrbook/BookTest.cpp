@@ -219,13 +219,16 @@ TEST(AddressBook, ImportReadsEachNameOfAFileByWhatItsOthersAreWrittenIn) {
     };
     FileContentHelper::Save(std::string("chinese.vcf"),
                             card("FN:\xCD\xF5\xD0\xA1\xC3\xF7") + card("FN:\xD2\xA6\xD4\xB6") +
-                                card("FN:\xCC\xD5\x86\xB4") + card("FN;CHARSET=UTF-8:姚远"));
-    FileContentHelper::Save(std::string("german.vcf"),
-                            card("FN:J\xF6rg") + card("FN:Ren\xE9\r\nNOTE:\xC4\xD6") + card("FN:Jörg"));
+                                card("N:\xCC\xD5;\x86\xB4\r\nFN:\xCC\xD5\x86\xB4") +
+                                card("FN:\xD5\xC5\xABh") + card("FN;CHARSET=UTF-8:姚远"));
+    FileContentHelper::Save(std::string("german.vcf"), card("FN:J\xF6rg") + card("FN:Gr\xF6\xDF\x65r") +
+                                                           card("FN:Ren\xE9\r\nNOTE:\xC4\xD6") +
+                                                           card("FN:Jörg"));
     std::vector<std::string> names;
     for (const auto& person : ReadVCardFiles({L"chinese.vcf", L"german.vcf"}).persons)
         names.push_back(person.name);
-    EXPECT_THAT(names, ElementsAre("王小明", "姚远", "陶喆", "姚远", "Jörg", "René", "Jörg"));
+    EXPECT_THAT(names,
+                ElementsAre("王小明", "姚远", "陶喆", "张玥", "姚远", "Jörg", "Größer", "René", "Jörg"));
 }
 
 TEST(AddressBook, AStrangersCardsMisleadNobodyAndHoldNothingUp) {

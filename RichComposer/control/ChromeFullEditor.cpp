@@ -27,6 +27,16 @@ void AnswerWithStoredPicture(const std::string& base64, IJavascriptCallbackAsync
     reply->Answer(address.Get());
 }
 
+// The addresses of the person's own pictures that the editor had in which something was copied last. No other
+// local file may come into a mail by a paste.
+std::string g_copiedPictures;
+
+void AnswerWithCopiedPictures(const std::string&, IJavascriptCallbackAsync* reply) {
+    CMiniComPointerT<IDllStringA> addresses;
+    DllUtils::StringToDllString(g_copiedPictures, addresses.Receive());
+    reply->Answer(addresses.Get());
+}
+
 } // namespace
 
 void CChromeFullEditor::Attach(ZQ::UI::IUIObject* host) {
@@ -71,6 +81,11 @@ void CChromeFullEditor::__RegisterCommands() {
     add("image", {});
     m_commands->Register("paste", [](const std::string&, auto*) {});
     m_commands->Register("webkitFakeBase64", &AnswerWithStoredPicture);
+    m_commands->Register("copied", [](const std::string& addresses, auto* reply) {
+        g_copiedPictures = addresses;
+        reply->Answer(nullptr);
+    });
+    m_commands->Register("askForCopied", &AnswerWithCopiedPictures);
 }
 
 void CChromeFullEditor::Close() {

@@ -420,6 +420,23 @@ TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
     EXPECT_THAT(content.handled, AllOf(Not(HasSubstr("file:")), Not(HasSubstr("data-"))));
 }
 
+TEST_F(ContentTest, APictureCanBeCopiedIntoAnotherMail) {
+    Load("<div>ad</div>");
+    PutPictureOnClipboard();
+    EXPECT_TRUE(editor->DoImagePaste());
+    ASSERT_TRUE(Becomes(HasSubstr("src=\"file:")));
+    const std::string address = Value("document.images[0].src");
+    Value("document.dispatchEvent(new ClipboardEvent('copy'))");
+
+    Load("<div>b</div>");
+    const std::string picture = "<img src='" + address + "'>";
+    ASSERT_TRUE(WaitFor([&] { return Value("Clean.ownPictures.size") == "1"; }));
+    PasteHtml(picture + "<img src='file:///etc/other.png'>");
+    ASSERT_TRUE(Becomes(HasSubstr("src=\"file:")));
+    EXPECT_EQ(Value("document.images.length"), "1");
+    EXPECT_EQ(Content().cidPaths.size(), 1u);
+}
+
 TEST_F(ContentTest, APictureStandsWhereItWasPastedHoweverFastThePersonGoesOn) {
     Load("<div>ad</div>");
     const std::string picture = "'<img src=\"data:image/png;base64," + std::string(kTinyPng) + "\">'";

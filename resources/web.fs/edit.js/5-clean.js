@@ -17,13 +17,26 @@ const Clean = {
   symbols: { l: '●', n: '■', q: '□', v: '❖', u: '◆', 'Ø': '➢', 'ü': '✓', '§': '▪', '·': '•', '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf0fc': '✓' },
   isSymbol: element => /^["']?(wingdings|symbol)/i.test(element.closest?.('[style*="font-family" i], font[face]')?.style.fontFamily ||
                                                         (element.closest?.('font[face]')?.getAttribute('face') ?? '')),
-  ownPictures: new Map(), // by address, as they were when something was copied from this page
+  ownPictures: new Map(), // by address, as they were when something was copied
 
   isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),
 
   rememberPictures() {
     for (const picture of document.images)
       this.ownPictures.set(picture.src, workshop.importNode(picture));
+    const files = [...body.querySelectorAll(`img[${PICTURE_ID}][src^="file:" i]`)].map(picture => picture.src);
+    tell('copied', [...new Set(files)].join('\n'));
+  },
+
+  // They may have been copied in another window.
+  askForPictures() {
+    tell('askForCopied', '', (addresses = '') => {
+      for (const address of addresses.split('\n').filter(address => address && !this.ownPictures.has(address))) {
+        const picture = workshop.createElement('img');
+        markOwn(picture);
+        this.ownPictures.set(address, picture);
+      }
+    });
   },
 
   // An element that holds the result. Pictures with their data in the address are still to be stored.

@@ -202,11 +202,13 @@ window.addEventListener('focus', () => {
   body.focus({ preventScroll: true });
   if (lost && last)
     Caret.select(last);
+  Clean.askForPictures();
 });
 
 body.contentEditable = 'true';
 body.spellcheck = false;
 body.focus();
+Clean.askForPictures();
 begin();
 Sheets.settle(body);
 loadedHtml = bodyHtml();

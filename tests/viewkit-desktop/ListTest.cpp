@@ -1,3 +1,5 @@
+#include "platform/viewkit/Lists.h"
+#include "platform/viewkit/Menu.h"
 #include "tests/viewkit-desktop/Desktop.h"
 #include "tests/viewkit/TableFixture.h"
 
@@ -28,4 +30,22 @@ TEST(List, TheRowThatIsScrolledUnderThePointerKnowsIt) {
     TheDesktop().Start({"xdotool", "click", "5"});
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return entered == 1; })) << entered;
     table->SetAdapter(nullptr);
+}
+
+TEST(Choice, AListThatIsHigherThanTheScreenStaysAtTheChosenItemWhileTheMouseIsOnItsField) {
+    const TestWindow window(R"(<window width="200" height="60"><choice name="it" height="60"/></window>)");
+    const CMiniComPointerT<IQueryObject> menu = GetApplication()->CreateObject("popupmenu");
+    auto* const items = static_cast<IPopupMenuAction*>(menu->GetAction("IPopupMenuAction"));
+    for (int id = 0; id < 100; ++id)
+        items->AddItem(nullptr, std::to_wstring(id).c_str(), id, nullptr);
+    auto* const choice = window.As<IPopupButtonAction>("it", "IPopupButtonAction");
+    choice->SetMenu(menu.Get());
+    choice->SetSelectedIndex(50);
+    window->MoveTo(100, 300);
+    TheDesktop().Activate(window.Get());
+    TheDesktop().Start({"sh", "-c",
+                        "xdotool mousemove 150 345 click 1 sleep 1 mousemove 151 345 sleep 1 "
+                        "mousemove 350 480 sleep 0.2 click 1"});
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return choice->GetSelectedIndex() != 50; }));
+    EXPECT_NEAR(choice->GetSelectedIndex(), 53, 3);
 }

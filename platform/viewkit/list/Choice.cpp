@@ -110,8 +110,7 @@ void Choice::SetSelectedIndex(int index) {
 
 void Choice::Open() {
     if (m_menu)
-        m_menu->Open({.place = Widget()->mapToGlobal(QPoint(0, Widget()->height())),
-                      .width = Widget()->width(),
+        m_menu->Open({.control = {Widget()->mapToGlobal(QPoint()), Widget()->size()},
                       .current = m_selected,
                       .picked = [self = CMiniComPointerT<Choice>(this)](int position) {
                           self->SetSelectedIndex(position);

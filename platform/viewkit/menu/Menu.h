@@ -5,6 +5,7 @@
 #include "platform/viewkit/Object.h"
 
 #include <QPoint>
+#include <QRect>
 #include <QString>
 
 #include <functional>
@@ -55,8 +56,8 @@ public:
 
     using Picked = std::function<void(int position)>;
     struct Opening {
-        QPoint place;       // of the corner, on the screen
-        int width = 0;      // at least
+        QPoint place = {};  // of the corner, on the screen
+        QRect control = {}; // beside which it opens instead, as its list
         int current = -1;   // position of the item to begin at
         Picked picked = {}; // hears of a choice before the callback
     };

@@ -9,11 +9,19 @@
 #include <QMenu>
 #include <QPixmap>
 #include <QPointer>
+#include <QScreen>
 
 namespace Viewkit {
 namespace {
 
-constexpr int kLongestList = 360;
+// Below the control, or beside it where the list has no room. Qt would lay a long one above the mouse, and
+// scrolls for as long as that is there.
+QPoint PlaceOfList(const QRect& control, int height) {
+    const QScreen* const screen = QGuiApplication::screenAt(control.center());
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    return control.bottom() + height < room.bottom() ? control.bottomLeft() + QPoint(0, 1)
+                                                     : control.topRight() + QPoint(1, 0);
+}
 
 } // namespace
 
@@ -74,12 +82,12 @@ void Menu::Open(const Opening& opening) {
                 below->update(); // it still looks as if the pointer was over it
         });
     });
-    shown->setMinimumWidth(opening.width);
-    if (opening.width > 0) { // a long list scrolls, and leaves the rest of the screen in sight
+    const bool isList = !opening.control.isEmpty();
+    if (isList) {
+        shown->setMinimumWidth(opening.control.width());
         shown->setStyleSheet("QMenu { menu-scrollable: 1 }");
-        shown->setMaximumHeight(kLongestList);
     }
-    shown->popup(opening.place);
+    shown->popup(isList ? PlaceOfList(opening.control, shown->sizeHint().height()) : opening.place);
     for (QAction* const action : shown->actions())
         if (opening.current >= 0 && action->data().value<const void*>() == At(opening.current))
             shown->setActiveAction(action);

@@ -31,8 +31,12 @@ CTrayErrorMessageForm* CTrayErrorMessageForm::__Show(const std::wstring& text) {
 
 void CTrayErrorMessageForm::ShowMessage(const std::wstring& text) {
     const auto windows = CDllApplication::GetWindows();
-    if (std::ranges::none_of(windows, [&](const auto& window) { return window->GetTitle() == text; }))
+    const auto shown =
+        std::ranges::find_if(windows, [&](const auto& window) { return window->GetTitle() == text; });
+    if (shown == windows.end())
         __Show(text);
+    else
+        (*shown)->ShowNoActivate(); // a click has put the main window before it
 }
 
 // It may promise that the mail goes by itself, which is so no longer.

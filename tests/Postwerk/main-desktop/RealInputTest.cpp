@@ -165,6 +165,20 @@ TEST_F(RealInput, WhatComesByItselfLeavesTheKeyboardToThePerson) {
     }
 }
 
+TEST_F(RealInput, AnErrorThatAClickHasCoveredComesForwardWhenItHappensAgain) {
+    SignIn();
+    const auto show = [] { UI::CTrayErrorMessageForm::ShowMessage(L"The mail could not be moved."); };
+    show();
+    ASSERT_TRUE(WaitFor([] { return FindInWindows("error_msg"); }));
+    Pause(500);
+    Mouse(Control("old_search_frame_layout"));
+    Pause(500);
+    show();
+    Pause(500);
+    Mouse(FindInWindows("error_msg")->GetWindow()->FindControl("ok"));
+    EXPECT_SOON(FindInWindows("error_msg") == nullptr, true);
+}
+
 // It would go on into the main window, or into a letter that is being written.
 TEST_F(RealInput, ARefusedPasswordIsTypedAgainIntoItsField) {
     SignIn();

@@ -7,6 +7,7 @@ import {QuickReply} from './reply.js';
 const NEAR = 600; // pixels from the screen at which a mail gets its frame
 const ROW = 44; // a folded mail
 const MOST_UNREAD = 100; // for which the person waits, so that no unread one is left out
+const FOOT = 112; // pixels: there lies the reply field, and above it the edge of a mail that doesn't show its sender yet
 const GLANCE = 500; // milliseconds: what stays no longer was passed over, and is still to be read
 
 const byAge = (a, b) => Number(BigInt(a.mail.displayPriority) - BigInt(b.mail.displayPriority)) || a.id - b.id;
@@ -24,7 +25,7 @@ export class Conversation {
     #earlier = button('link.earlier', () => this.#showEarlier(), text('earlier'));
     #list = el('main', {}, this.#earlier);
     #near = new IntersectionObserver(entries => this.#forCardsOf(entries, card => card.showBody()), {rootMargin: `${NEAR}px 0px`});
-    #inSight = new IntersectionObserver(entries => this.#markAsRead(entries));
+    #inSight = new IntersectionObserver(entries => this.#markAsRead(entries), {rootMargin: `0px 0px -${FOOT}px 0px`});
     #onScroll = () => this.#pageAtTheTop();
 
     constructor(session) {

@@ -286,6 +286,22 @@ TEST_F(ConversationPage, ACommandMeansTheNewestMailInSight) {
     EXPECT_TRUE(isMeant(pane, unread));
 }
 
+TEST_F(ConversationPage, LeavesUnreadWhatLiesBehindTheReplyField) {
+    const int mail = Add(std::string(200, '\n') + "question");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail, inbox);
+    const int answer = AddAnswer(mail, "answer", "cleo@example.org", 0);
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail').length", "2"));
+    const auto isSeen = [&] {
+        return LastRequest(pane.page, "markAsRead")["emailIds"] == Json(Json::array{answer});
+    };
+    const std::string scroll = "scrollBy(0, $$('.mail')[1].getBoundingClientRect().top - innerHeight + ";
+    pane.page.Eval(scroll + "90)"); // its edge shows above the field
+    EXPECT_FALSE(WaitFor(isSeen, 1'500));
+    pane.page.Eval(scroll + "150)");
+    EXPECT_TRUE(WaitFor(isSeen));
+}
+
 // Office programs and websites head it like an earlier mail of the talk.
 TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     const std::string text = Html("<p>See:</p><div data-quoted>From: Ann</div>");

@@ -146,6 +146,29 @@ TEST_F(FolderSync, AFolderThatIsNumberedAnewIsFetchedAnewAsAWhole) {
     }
 }
 
+TEST_F(FolderSync, MailUnderTheUidOfALostOneIsFoundAtTheNextStart) {
+    SignIn(30);
+    const auto save = [&](const std::string& subject) {
+        m_imap.Save(kAddress, "INBOX", SimpleMail(subject));
+    };
+    const auto& box = std::filesystem::path(m_imap.GetConfigFile()).parent_path() / "mail" / kAddress;
+    const auto backup = box.parent_path() / "backup";
+    RunCommand({"cp", "-a", box, backup});
+    save("lost");
+    m_me->Sync();
+    const int lostId = m_me->MailId("lost");
+    ASSERT_NE(lostId, 0);
+    m_imap.Stop();
+    RunCommand({"rm", "-r", box});
+    RunCommand({"mv", backup, box});
+    m_imap.Start();
+    save("new");
+    Syncs().RepairFolder(m_me->FolderId());
+    EXPECT_TRUE(WaitFor([&] { return m_me->MailId("new") != 0; }));
+    EXPECT_TRUE(BecomesEqual());
+    EXPECT_EQ(m_me->MailId("lost"), 0);
+}
+
 TEST_F(FolderSync, TriesAgainAfterTheDatabaseHasRefusedMail) {
     SignIn(300);
     m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});

@@ -8,7 +8,10 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/protocol/EMailRecords.h"
+#include "Postwerk/email/store/EMailDatabaseManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/bean/EMailContentBean.h"
 #include "Postwerk/email/store/bean/EMailFolderLinkBean.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
@@ -58,6 +61,21 @@ void Answer(IFolderSyncResponse& response, const uid_list_t& toFetch, const uid_
     const auto start = [](const uid_list_t& uids) { return uids.empty() ? nullptr : uids.data(); };
     response.Answer(start(toFetch), static_cast<int>(toFetch.size()), start(known),
                     static_cast<int>(known.size()));
+}
+
+// The newest mail that both have, 0 for none. `listed` is ascending.
+unsigned NewestCommon(const uid_list_t& listed, const uid_list_t& local) {
+    const auto found = std::ranges::find_if(
+        local.rbegin(), local.rend(), [&](unsigned uid) { return std::ranges::binary_search(listed, uid); });
+    return found == local.rend() ? 0 : *found;
+}
+
+// Servers and the Sent folder's copies may differ in one of these.
+bool IsOtherMail(const CEMailContentBean& stored, const IEMailContent& record) {
+    const auto header = record.GetHeader();
+    return header && !header->GetMessageId().empty() && header->GetMessageId() != stored.m_messageID &&
+           header->GetSubject() != stored.m_subject && record.GetInternalDate() != 0 &&
+           static_cast<unsigned>(record.GetInternalDate()) != stored.serverdate;
 }
 
 // What is fetched of new mails unasked. It is collected on the write loop, to which the mails' beans belong.
@@ -151,30 +169,77 @@ void Policy::DoFilter(const unsigned* uids, int count, IFolderSyncResponse* resp
     unsigned windowEnd = std::exchange(m_windowEnd, uids[0]);
     if (isFirst && windowEnd != 0)
         windowEnd = std::max(windowEnd, uids[count - 1] + 1);
-    const auto done = [self = self_t(this), held, isFirst, write = WatchWrite()](const uid_list_t& toFetch,
-                                                                                 const uid_list_t& local) {
+    const uid_list_t listed(uids, uids + count);
+    const auto done = [self = self_t(this), held, isFirst, listed,
+                       write = WatchWrite()](uid_list_t toFetch, const uid_list_t& local) {
         if (self->m_isValidityPending)
             return;
         write->Tell(true);
         if (const auto writer = isFirst && toFetch.empty() ? self->GetWriter() : nullptr)
             writer->AsyncFolderCompared(self->m_folderId);
-        const auto answer = [held, toFetch,
-                             known = self->m_extent == Extent::NewMail ? uid_list_t() : local] {
-            Answer(*held, toFetch, known);
-        };
+        uid_list_t known = self->m_extent == Extent::NewMail ? uid_list_t() : local;
+        if (isFirst && !std::exchange(self->m_hasProbed, true))
+            if (const unsigned probe = NewestCommon(listed, known)) { // its marks come with it
+                self->m_probe = probe;
+                toFetch.insert(std::ranges::upper_bound(toFetch, probe), probe);
+                std::erase(known, probe);
+            }
+        const auto answer = [held, toFetch, known] { Answer(*held, toFetch, known); };
         if (isFirst)
             UILoop::Post(answer);
         else
             answer();
     };
-    writer->AsyncEMailHeader(m_folderId, uids[0], windowEnd, uid_list_t(uids, uids + count), done);
+    writer->AsyncEMailHeader(m_folderId, uids[0], windowEnd, listed, done);
+}
+
+// A server that was restored from a backup gives the UIDs of lost mails to new ones, often without numbering
+// the folder anew. Nobody would ever see these.
+void Policy::Probe(const CMiniComPointerT<IDllJsonData>& mail) {
+    const auto check = [self = self_t(this), mail] {
+        const auto services = self->GetContext()->AppRes();
+        const IEMailContent record(mail.Get());
+        const auto stored = services ? services->EMailDatabaseWriteManager()->GetEMailContentByFolderAndUID(
+                                           self->m_folderId, record.GetUID())
+                                     : BeanPointerT<CEMailContentBean>();
+        if (!stored.IsValid() || !IsOtherMail(*stored.GetBean(), record))
+            return;
+        services->EMailSyncToDbLoop()->AsyncFolderValidity(self->m_folderId, 0, [self](bool) {
+            PostToAccount(self->GetContext(), [id = self->m_folderId](CApplicationResource& later) {
+                later.EMailFolderSyncManager()->RepairFolder(id);
+            });
+        });
+    };
+    CEMailWriteDatabaseLoop::GetInstance()->SafePost(check);
+}
+
+// Gives the others.
+CMiniComPointerT<IDllList> Policy::TakeProbe(IDllList& mails) {
+    const auto others = ExtcoreLibHelper::CreateIDllList();
+    for (int i = 0; i < mails.GetCount(); ++i) {
+        CMiniComPointerT<IDllJsonData> mail;
+        if (!mails.GetItem(i, mail.ReceiveVoid()))
+            continue;
+        if (m_probe != 0 && static_cast<unsigned>(IEMailContent(mail.Get()).GetUID()) == m_probe) {
+            m_probe = 0;
+            const auto marks = ExtcoreLibHelper::CreateIDllList();
+            marks->Add(mail.Get());
+            HandOverFlags(*marks);
+            Probe(mail);
+        } else {
+            others->Add(mail.Get());
+        }
+    }
+    return others;
 }
 
 void Policy::DoWithHeaderList(IDllJsonData* mails) {
-    const auto list = ListOf(mails);
+    auto list = ListOf(mails);
     const auto writer = GetWriter();
     if (!list || !writer)
         return;
+    if (m_probe != 0)
+        list = TakeProbe(*list);
     const auto done = [context = GetContext(), folderId = m_folderId, write = WatchWrite()](
                           const IEMailSyncToDbLoopAction::mail_list_t& stored, bool isWhole) {
         write->Tell(isWhole);
@@ -192,13 +257,17 @@ void Policy::DoWithFlagList(IDllJsonData* flags) {
     if (flags && flags->HasItem("uidvalidity"))
         return OnValidity(flags->GetInt32("uidvalidity"), flags->GetInt32("uidnext"));
     if (const auto list = ListOf(flags))
-        ForEachPortion(*list, [this](const auto& portion) {
-            m_changes->Add([self = self_t(this), portion](const std::shared_ptr<COutcome>& outcome) {
-                if (const auto writer = self->GetWriter())
-                    writer->ASyncEMailFlags(self->m_folderId, portion,
-                                            [outcome](const auto&) { outcome->Tell(true); });
-            });
+        HandOverFlags(*list);
+}
+
+void Policy::HandOverFlags(IDllList& flags) {
+    ForEachPortion(flags, [this](const auto& portion) {
+        m_changes->Add([self = self_t(this), portion](const std::shared_ptr<COutcome>& outcome) {
+            if (const auto writer = self->GetWriter())
+                writer->ASyncEMailFlags(self->m_folderId, portion,
+                                        [outcome](const auto&) { outcome->Tell(true); });
         });
+    });
 }
 
 void Policy::OnGone(IDllJsonData& record) {

@@ -49,6 +49,9 @@ private:
     boost::shared_ptr<IEMailSyncToDbLoopAction> GetWriter() const;
     void OnValidity(unsigned validity, unsigned uidNext);
     void OnGone(IDllJsonData& record);
+    void HandOverFlags(IDllList& flags);
+    CMiniComPointerT<IDllList> TakeProbe(IDllList& mails);
+    void Probe(const CMiniComPointerT<IDllJsonData>& mail);
     void OnFailedWrite();
     std::shared_ptr<COutcome> WatchWrite();
     void ReportEnd(int code, bool isFirstEnd);
@@ -65,6 +68,8 @@ private:
     std::atomic<bool> m_isAwaited = false;
     std::atomic<bool> m_isValidityPending = false; // the store may still hold UIDs of another numbering
     std::atomic<bool> m_hasFailedWrite = false;
+    bool m_hasProbed = false;
+    std::atomic<unsigned> m_probe = 0; // a stored mail that is fetched again: is it still the same?
 };
 
 } // namespace Varnu::PluginNS

@@ -350,6 +350,15 @@ TEST_F(MailBody, IsCopiedWithWhatItsPicturesShow) {
     EXPECT_TRUE(pane.page.Becomes(pictures, before));
 }
 
+// The whole mail, with the keyboard at this place of it.
+void CopyIntoReply(const PageProbe& page, const std::string& place) {
+    page.Click(place);
+    PressKey('A', Ctrl);
+    PressKey('C', Ctrl);
+    page.Click("$('textarea')");
+    PressKey('V', Ctrl);
+}
+
 // Without a copy, X11 pastes what is marked with the middle button.
 TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
     const Pane pane(account.Context());
@@ -357,11 +366,7 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
                            "<style>i{font-size:0}@media (max-width:300px){i{font-size:9px}}</style>")));
     const std::string words = "frames()[0].querySelector('p').textContent";
     ASSERT_TRUE(pane.page.Becomes(words, "DE1234"));
-    pane.page.Click("frames()[0].querySelector('b')");
-    PressKey('A', Ctrl);
-    PressKey('C', Ctrl);
-    pane.page.Click("$('textarea')");
-    PressKey('V', Ctrl);
+    CopyIntoReply(pane.page, "frames()[0].querySelector('b')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "DE1234"));
     pane.page.Eval("$('iframe').style.width = '200px'");
     EXPECT_TRUE(pane.page.Becomes(words, "DE12934"));
@@ -384,11 +389,7 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
     const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";
     ASSERT_TRUE(pane.page.Becomes(words, "13"));
-    pane.page.Click("frames()[0].querySelector('p')");
-    PressKey('A', Ctrl);
-    PressKey('C', Ctrl);
-    pane.page.Click("$('textarea')");
-    PressKey('V', Ctrl);
+    CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected));
     EXPECT_TRUE(pane.page.Becomes(words, "13")) << "it may be a way to show them later";
 }

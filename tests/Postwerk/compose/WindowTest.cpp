@@ -57,7 +57,7 @@ protected:
     }
     int AddIndividualMail(const std::string& text = "") {
         const int id =
-            account.AddMail({.folderId = inbox, .subject = "Plan", .from = "me@example.org", .text = text});
+            account.AddMail({.folderId = sent, .subject = "Plan", .from = "me@example.org", .text = text});
         account.Write([&](auto& store) {
             auto row = store.GetEMailContent(id);
             row->m_references = kIndividualMark + row->m_messageID;
@@ -84,6 +84,7 @@ protected:
         R"(<div class="zorvan-mail"><TABLE><tr><td>old &#119;ords<img src=cid:1.a></table></div>)";
     StoreAccount account;
     const int inbox = account.AddFolder("INBOX", 1);
+    const int sent = account.AddFolder("Sent", 2);
     const Editor::context_ptr context = account.Context();
 };
 

@@ -1,5 +1,5 @@
 import {command} from '../common/bridge.js';
-import {button, el} from '../common/dom.js';
+import {button, el, Part} from '../common/dom.js';
 import {CLOUD_FILE, fileTile} from '../common/files.js';
 import {destinationOf} from '../common/links.js';
 import {text} from '../common/texts.js';
@@ -35,12 +35,27 @@ function tile({fileId, fileName, fileSizeStr, fileType, address}) {
     });
 }
 
-// The files of one mail.
-export function drawAttachments(files) {
-    const stored = files.filter(file => file.fileType !== CLOUD_FILE).map(file => file.fileId);
-    const saveAll = () => command('download', {id: stored.join(','), type: 'file'});
-    return files.length > 0 && [
-        el('.about', {}, text('attachments', files.length), stored.length > 1 && button('link', saveAll, text('saveAll'))),
-        el('.tiles', {}, files.map(tile)),
-    ];
+// The files of one mail. Hundreds may arrive one after the other, so each draws only its own tile anew.
+export class Attachments {
+    #about = new Part('.about', (count, stored) => [
+        text('attachments', count),
+        stored.length > 1 && button('link', () => command('download', {id: stored.join(','), type: 'file'}), text('saveAll')),
+    ]);
+    #tiles = el('.tiles');
+    #drawn = []; // what each tile shows
+    element = el('.attachments', {}, this.#about.element, this.#tiles);
+
+    show(files) {
+        this.element.hidden = files.length === 0;
+        this.#about.show(files.length, files.filter(file => file.fileType !== CLOUD_FILE).map(file => file.fileId));
+        const drawn = files.map(file => JSON.stringify(file)), former = [...this.#tiles.children];
+        files.forEach((file, index) => {
+            if (index >= former.length)
+                this.#tiles.append(tile(file));
+            else if (drawn[index] !== this.#drawn[index])
+                former[index].replaceWith(tile(file));
+        });
+        former.slice(files.length).forEach(element => element.remove());
+        this.#drawn = drawn;
+    }
 }

@@ -3,7 +3,7 @@ import {beginningOf, hasOwnColors, isTooLong, MailFrame} from '../common/frame.j
 import {invitationButtons, meetingCard} from '../common/meeting.js';
 import {isSame} from '../common/people.js';
 import {text} from '../common/texts.js';
-import {drawAttachments} from './attachments.js';
+import {Attachments} from './attachments.js';
 import {drawHead, drawLine, drawSubject} from './head.js';
 
 const SPAM = 5; // the type of that folder
@@ -27,7 +27,7 @@ export class Card {
     #notesFrame;
     #compared = {whole: ''}; // the text of the mail, and that of its meeting
     #body = el('.body');
-    #files = new Part('.attachments', drawAttachments);
+    #files = new Attachments;
     #frame;
     #framedContent;
     #isNear = false;

@@ -1,5 +1,6 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -210,6 +211,23 @@ TEST_F(MailBody, AsksAgainOnlyForThePictureThatHasCome) {
     account.Context()->UINotifyManager()->onAttachmentDownloaded.Fire(mail, key.substr(key.find('_') + 1));
     EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0].naturalWidth", "40"));
     EXPECT_EQ(pane.page.Eval("frames()[0].images[1].src"), other);
+}
+
+// With hundreds of files the page got no further picture, and the mail stayed unread.
+TEST_F(MailBody, DrawsOnlyTheFileAnewThatHasCome) {
+    const int mail = Add(Html("text"));
+    AddPart(mail, "a.pdf", "");
+    const std::string key = AddPart(mail, "b.pdf", "");
+    AddPart(mail, "c.pdf", "");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    pane.page.Eval("$$('.file').forEach(tile => tile.isFormer = true)");
+    account.Services().EMailSyncToDbLoop()->ASyncAttachmentSaved(
+        mail, key, boost::make_shared<std::string>(300, 'x'), {});
+    StoreAccount::Settle();
+    account.Context()->UINotifyManager()->onAttachmentDownloaded.Fire(mail, key.substr(key.find('_') + 1));
+    EXPECT_TRUE(pane.page.Becomes("$$('.file').map(tile => tile.isFormer ?? tile.textContent).join(' ')",
+                                  "true b.pdf300 Bytes true"));
 }
 
 // The next mail would wait for those of this one, too.

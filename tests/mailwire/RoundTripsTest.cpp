@@ -87,6 +87,29 @@ TEST(RoundTrips, MailsThatWereSignedInOneBlockComeTogetherAndWithTheirTexts) {
     EXPECT_LE(commands.Count("BODY.PEEK[]"), 5); // as many are large
 }
 
+// That of a thousand files is long, and each file is asked for by itself.
+TEST(RoundTrips, AMailsStructureComesOnceForAllItsParts) {
+    PlainServer().Save(
+        "parts", "INBOX",
+        "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=x\r\n\r\n--x\r\n\r\nfirst"
+        "\r\n--x\r\n\r\nsecond\r\n--x\r\n\r\n\r\n--x--\r\n");
+    const Commands commands;
+    const auto client = MakePlainClient(commands.GetPort(), "parts");
+    const auto store = FolderStore::Create();
+    const auto sync = store->Start(*client);
+    ASSERT_TRUE(store->WaitForFinish());
+    const auto before = commands.Count("BODYSTRUCTURE");
+    const auto load = [&](const char* partId) {
+        return client->StartDownload("INBOX", 1, partId, nullptr, nullptr, true).get();
+    };
+    EXPECT_EQ(load("1").bytes, "first");
+    EXPECT_EQ(load("2").bytes, "second");
+    EXPECT_TRUE(load("3").IsSuccess());
+    EXPECT_EQ(commands.Count("BODYSTRUCTURE") - before, 1);
+    PlainServer().Admin({"expunge", "-u", "parts", "mailbox", "INBOX", "all"});
+    EXPECT_EQ(load("3").code, 7) << "gone, not empty";
+}
+
 TEST(RoundTrips, NoTextInStockOutlivesItsFoldersNumbering) {
     const auto client = MakeClient(TestServer(), "stock");
     const auto store = FolderStore::Create();

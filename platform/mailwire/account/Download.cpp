@@ -12,8 +12,8 @@ namespace {
 
 // Servers answer for a part that is gone, or never was, with nothing or with an empty text, and call it a
 // success: the structure decides.
-std::optional<RawPart> TakePart(FetchedMail& mail, const std::string& partId) {
-    const json11::Json header = FindPartHeader(ReadStructure(mail.structure), partId);
+std::optional<RawPart> TakePart(FetchedMail& mail, const json11::Json& structure, const std::string& partId) {
+    const json11::Json header = FindPartHeader(structure, partId);
     std::string bytes = std::move(mail.section).value_or("");
     if (header.is_null() || (bytes.empty() && header["length"].int_value() != 0))
         return std::nullopt;
@@ -36,13 +36,17 @@ RawPart FetchPart(Session& session, const DownloadRequest& request, TextStock& s
         return *std::move(part);
     // Most attachments are base64 in lines; the last report makes up for the rest.
     const auto progress = [&](std::size_t received) { request.progress->Reach(received / 11 * 8); };
+    json11::Json structure = stock.GetStructure(shelf, request.uid);
     Fetched fetched = request.folder.Read(session, request.uid, [&](const std::string& rawName) {
-        return FetchParts(session, rawName, {{request.uid, request.partId}}, progress);
+        return FetchParts(session, rawName, {{request.uid, request.partId}}, progress, structure.is_null());
     });
     if (fetched.refusal && fetched.refusal->IsTemporaryRefusal())
         throw Failure(*fetched.refusal);
-    if (!fetched.refusal)
-        part = TakePart(fetched.mails[request.uid], request.partId);
+    if (const auto mail = fetched.mails.find(request.uid); !fetched.refusal && mail != fetched.mails.end()) {
+        if (structure.is_null())
+            stock.PutStructure(shelf, request.uid, structure = ReadStructure(mail->second.structure));
+        part = TakePart(mail->second, structure, request.partId);
+    }
     if (!part) {
         part = FindPart(*stock.PutWhole(shelf, request.uid,
                                         ReadParts(DownloadMessage(session, request.folder, request.uid))),
@@ -64,7 +68,7 @@ void ReadAhead(Session& session, const DownloadRequest& request, TextStock& stoc
     if (fetched.refusal) // any of them may be incomplete
         return;
     for (auto& [uid, mail] : fetched.mails) {
-        if (auto part = TakePart(mail, partIds.at(uid)))
+        if (auto part = TakePart(mail, ReadStructure(mail.structure), partIds.at(uid)))
             stock.Put(shelf, uid, *std::move(part));
     }
 }

@@ -118,10 +118,25 @@ TextStock::parts_t TextStock::GetWhole(const Shelf& shelf, uint32_t uid) {
     return m_whole;
 }
 
+void TextStock::PutStructure(const Shelf& shelf, uint32_t uid, const Json& structure) {
+    const std::lock_guard lock(m_mutex);
+    m_structureShelf = shelf;
+    m_structureUid = uid;
+    m_structure = structure;
+}
+
+Json TextStock::GetStructure(const Shelf& shelf, uint32_t uid) {
+    const std::lock_guard lock(m_mutex);
+    const bool isSame = shelf.uidValidity != 0 && m_structureShelf == shelf && m_structureUid == uid;
+    return isSame ? m_structure : Json();
+}
+
 void TextStock::Forget(const std::string& folder) {
     const std::lock_guard lock(m_mutex);
     if (m_wholeShelf.folder == folder)
         m_whole.reset();
+    if (m_structureShelf.folder == folder)
+        m_structure = nullptr;
     std::erase_if(m_expected, [&](const auto& expected) { return expected.first.folder == folder; });
     m_texts.remove_if([&](const Text& text) { return text.shelf.folder == folder; });
 }

@@ -35,6 +35,10 @@ public:
     parts_t PutWhole(const Shelf& shelf, uint32_t uid, std::vector<RawPart> parts);
     parts_t GetWhole(const Shelf& shelf, uint32_t uid); // or null
 
+    // Of the mail out of which a part was fetched last: a thousand files would each bring it again.
+    void PutStructure(const Shelf& shelf, uint32_t uid, const json11::Json& structure);
+    json11::Json GetStructure(const Shelf& shelf, uint32_t uid); // or null
+
     void Forget(const std::string& folder); // its name may soon be another's
 
 private:
@@ -54,6 +58,9 @@ private:
     parts_t m_whole;
     Shelf m_wholeShelf;
     uint32_t m_wholeUid = 0;
+    json11::Json m_structure;
+    Shelf m_structureShelf;
+    uint32_t m_structureUid = 0;
 };
 
 } // namespace Mailwire

@@ -225,7 +225,8 @@ Fetched FetchWhole(Session& session, const std::string& rawFolder, const Uids& u
 }
 
 Fetched FetchParts(Session& session, const std::string& rawFolder,
-                   const std::map<uint32_t, std::string>& partIds, const ResponseReader::Progress& progress) {
+                   const std::map<uint32_t, std::string>& partIds, const ResponseReader::Progress& progress,
+                   bool withStructures) {
     Uids uids;
     std::map<std::string, Uids> byPart;
     for (const auto& [uid, partId] : partIds) {
@@ -236,7 +237,7 @@ Fetched FetchParts(Session& session, const std::string& rawFolder,
     }
     std::vector<std::string> commands;
     for (const auto& [partId, some] : byPart)
-        AddCommands(commands, some, "BODYSTRUCTURE BODY.PEEK[" + partId + "]");
+        AddCommands(commands, some, (withStructures ? "BODYSTRUCTURE " : "") + ("BODY.PEEK[" + partId + "]"));
     return Run(session, rawFolder, &uids, commands, progress);
 }
 

@@ -43,10 +43,10 @@ Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Ui
 // The flags of all mails that have changed or come in since, and of these others.
 Fetched FetchChanges(Session& session, const std::string& rawFolder, uint64_t modSeq, const Uids& others);
 Fetched FetchWhole(Session& session, const std::string& rawFolder, const Uids& uids);
-// One part of each mail, as its section, with the mail's structure.
+// One part of each mail, as its section, with the mail's structure unless that is known.
 Fetched FetchParts(Session& session, const std::string& rawFolder,
                    const std::map<uint32_t, std::string>& partIds,
-                   const ResponseReader::Progress& progress = nullptr);
+                   const ResponseReader::Progress& progress = nullptr, bool withStructures = true);
 
 // A mail's date as servers write it: "26-Dec-2026 10:00:00 +0000".
 std::string WriteDate(int seconds);

@@ -55,6 +55,14 @@ protected:
         });
         return account.Services().EMailInfoManager()->GetEMail(id);
     }
+    void LeavePictureOnServer() {
+        account.Write([](auto& store) {
+            auto picture = store.GetOrCreateAttachmentPart("1_2", EMailNS::kAttachmentPart, 1);
+            picture->m_inline = 1;
+            picture->localpath = "1.a";
+            picture.Update();
+        });
+    }
     int AddIndividualMail(const std::string& text = "") {
         const int id =
             account.AddMail({.folderId = sent, .subject = "Plan", .from = "me@example.org", .text = text});
@@ -82,6 +90,8 @@ protected:
 
     static constexpr char kText[] =
         R"(<div class="zorvan-mail"><TABLE><tr><td>old &#119;ords<img src=cid:1.a></table></div>)";
+    static constexpr char kPictureQuestion[] =
+        "A picture of the quoted mail has not been downloaded yet. Send without it?";
     StoreAccount account;
     const int inbox = account.AddFolder("INBOX", 1);
     const int sent = account.AddFolder("Sent", 2);
@@ -640,17 +650,11 @@ TEST_F(WindowTest, AQuotedTextThatComesWhileSendIsPressedGoesWithTheMail) {
 
 TEST_F(WindowTest, SendingWithoutAQuotedPictureThatIsStillOnTheServerIsAskedAbout) {
     const auto mail = Receive();
-    account.Write([&](auto& store) {
-        auto picture = store.GetOrCreateAttachmentPart("1_2", EMailNS::kAttachmentPart, 1);
-        picture->m_inline = 1;
-        picture->localpath = "1.a";
-        picture.Update();
-    });
+    LeavePictureOnServer();
     Editor::CreateEditorForEMailForward(context, mail);
     Compose window;
     window.TypeInto("to", L"ben@example.org");
-    const auto isAsked = ElementsAre(Varnu::LangUtils::GetMText(
-        "A picture of the quoted mail has not been downloaded yet. Send without it?"));
+    const auto isAsked = ElementsAre(Varnu::LangUtils::GetMText(kPictureQuestion));
     AnswerMessageBox(AnswerNo);
     EXPECT_THAT(window.Press("tb_send"), isAsked);
     EXPECT_TRUE(window->IsOpen());
@@ -665,6 +669,34 @@ TEST_F(WindowTest, SendingWithoutAQuotedPictureThatIsStillOnTheServerIsAskedAbou
     ASSERT_TRUE(WaitFor([&] { return pictures->IsExists("1.a"); }));
     EXPECT_THAT(window.Press("tb_send"), IsEmpty());
     EXPECT_FALSE(window->IsOpen());
+}
+
+TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSettled) {
+    const auto mail = Receive();
+    LeavePictureOnServer();
+    const StoreAccount office("office@example.org");
+    for (const int answer : {ZQ::Types::KeyEscape, ZQ::Types::KeyReturn}) {
+        Editor::CreateEditorForEMailForward(context, mail);
+        Compose window;
+        window.TypeInto("to", L"ben@example.org");
+        Click(window["btn_email_account"]);
+        ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+        Click(window["tb_send"]);
+        window.Action<IChromeViewAction>("editor", "IChromeViewAction")->CallJS("callNative('after both')");
+        Varnu::UIPostScope person;
+        const std::function<void()> answerLater = [&] {
+            if (window.Heard("after both"))
+                PressKey(answer);
+            else
+                person.Reset(Varnu::UILoop::DelayPost(answerLater, 10));
+        };
+        answerLater();
+        EXPECT_TRUE(WaitFor([&] { return window.Heard("after both"); }));
+        const bool goes = answer == ZQ::Types::KeyReturn;
+        EXPECT_EQ(WaitFor([&] { return !window->IsOpen(); }, goes ? 60'000 : 500), goes);
+        EXPECT_THAT(TakeMessages(), Contains(Varnu::LangUtils::GetMText(kPictureQuestion)));
+        EXPECT_EQ(window->GetContext(), goes ? office.Context() : context);
+    }
 }
 
 TEST_F(WindowTest, AQuotedMailThatIsDeletedBeforeItsTextHasComeIsNoLongerAwaited) {

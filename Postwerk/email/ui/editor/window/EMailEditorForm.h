@@ -107,8 +107,9 @@ private:
     int m_writtenAt; // what it changes may have been changed elsewhere since
     CDraftChanges m_changes;
     bool m_sendIndividually = false;
-    bool m_busy = false;       // with sending or closing, from the click to the end
-    bool m_quitsLater = false; // when it is no longer busy
+    bool m_busy = false;           // with sending or closing, from the click to the end
+    bool m_quitsLater = false;     // when it is no longer busy
+    bool m_sendsOnceMoved = false; // to the account that was picked
     bool m_closeNow = false;
     bool m_closed = false;
 

@@ -171,8 +171,10 @@ void CEMailEditorForm::SendEMail() {
     const auto getLinks = [this] { return CEMailCloudFilePanel::ToJsJson(m_attachments.GetFiles()); };
     __FetchAlone([this, getLinks, links = getLinks(), sender = m_sender.GetShown(),
                   signer = GetContext()](const content_ptr& content) {
-        if (GetContext() != sender) // it was just picked, and can't be, as the person has been told
+        if (GetContext() != sender) { // it was just picked, and can't be, as the person has been told
+            m_sendsOnceMoved = m_sender.GetShown() == sender; // or is being asked now
             return;
+        }
         // The page has the quotation by now, the upload of a file has ended, or another account signs.
         if (content &&
             (m_quotation.HasCome(content->source) || getLinks() != links || GetContext() != signer))
@@ -275,7 +277,12 @@ void CEMailEditorForm::ChangeAccount(const boost::shared_ptr<CEMailContext>& con
         m_sender.Show(GetContext());
         Inform("Only the account that has invited can change or cancel this meeting.");
     } else if (context && !m_busy)
-        __Fetch([this, context](const content_ptr& content) { __MoveToAccount(context, content); });
+        __Fetch([this, context](const content_ptr& content) {
+            m_sendsOnceMoved = false;
+            __MoveToAccount(context, content);
+            if (m_sendsOnceMoved && IsOpen() && GetContext() == context)
+                SendEMail();
+        });
     else
         m_sender.Show(GetContext());
 }

@@ -18,6 +18,9 @@ const Clean = {
   isSymbol: element => /^["']?(wingdings|symbol)/i.test(element.closest?.('[style*="font-family" i], font[face]')?.style.fontFamily ||
                                                         (element.closest?.('font[face]')?.getAttribute('face') ?? '')),
   ownPictures: new Map(), // by address, as they were when something was copied
+  lent: new Map(), // the addresses of quoted pictures, by what they were copied as
+  mostLent: 5e7, // pixels at once, as the person waits for them
+  photo: 1e6, // pixels from which on a picture would be many times as large without loss
 
   isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),
 
@@ -26,6 +29,25 @@ const Clean = {
       this.ownPictures.set(picture.src, workshop.importNode(picture));
     const files = [...body.querySelectorAll(`img[${PICTURE_ID}][src^="file:" i]`)].map(picture => picture.src);
     tell('copied', [...new Set(files)].join('\n'));
+    this.lendPictures();
+  },
+
+  // No other mail may show the parts of the quoted one, so their addresses give way to what they show until the engine
+  // has copied the selection, which it does after the event.
+  lendPictures() {
+    const selection = getSelection();
+    let room = this.mostLent;
+    for (const picture of body.querySelectorAll('img[src^="cid:" i]')) {
+      const { naturalWidth: width, naturalHeight: height } = picture;
+      if (!width || !selection.containsNode(picture) || (room -= width * height) < 0)
+        continue;
+      const address = picture.getAttribute('src'), canvas = workshop.createElement('canvas');
+      Object.assign(canvas, { width, height }).getContext('2d').drawImage(picture, 0, 0);
+      const content = canvas.toDataURL(width * height > this.photo ? 'image/jpeg' : 'image/png');
+      this.lent.set(content, picture.src);
+      picture.setAttribute('src', content);
+      setTimeout(() => picture.setAttribute('src', address));
+    }
   },
 
   // They may have been copied in another window.
@@ -128,7 +150,7 @@ const Clean = {
   },
 
   picture(source) {
-    const address = source.getAttribute('src')?.trim() ?? '';
+    const written = source.getAttribute('src')?.trim() ?? '', address = this.lent.get(written) ?? written;
     const own = this.ownPictures.get(address);
     if (!own && !this.pictures.test(address))
       return null;

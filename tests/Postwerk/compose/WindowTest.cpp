@@ -537,6 +537,36 @@ TEST_F(WindowTest, AnotherAccountGetsTheDraftWithItsPicturesAndSignsIt) {
     EXPECT_THAT(window.Close(), IsEmpty());
 }
 
+TEST_F(WindowTest, APictureOfAQuotedMailCanBeCopiedIntoAnotherMail) {
+    using std::string_literals::operator""s;
+    const auto dot = "GIF89a\1\0\1\0\x80\0\0\0\0\0\xff\xff\xff,\0\0\0\0\1\0\1\0\0\2\2D\1\0;"s;
+    const auto pictures = account.Services().EMailAttachmentSystemManager();
+    pictures->AsyncSave("1.a", "a.gif", boost::make_shared<std::string>(dot), [](bool) {});
+    ASSERT_TRUE(WaitFor([&] { return pictures->IsExists("1.a"); }));
+    const auto mail = Receive();
+    LeavePictureOnServer();
+    Editor::CreateEditorForEMailForward(context, mail);
+    Compose forward;
+    ASSERT_TRUE(WaitFor([&] { return forward.Holds("document.images[0].naturalWidth"); }));
+    const std::string isQuoted = "document.images[0]?.getAttribute('src').startsWith('cid:')";
+    const std::pair<int, std::string> steps[] = {{'C', isQuoted}, {'X', "!document.images.length"},
+                                                 {'V', isQuoted}, {'Z', "!document.images.length"},
+                                                 {'Z', isQuoted}, {'C', isQuoted}};
+    forward["editor"]->SetFocus();
+    forward.Holds("Fold.open()");
+    for (const auto& [key, expected] : steps) {
+        if (key == 'C' || key == 'X')
+            PressKey('A', Ctrl);
+        PressKey(key, Ctrl);
+        EXPECT_TRUE(WaitFor([&] { return forward.Holds(expected); }, 3000)) << char(key);
+    }
+    Compose other(context);
+    other["editor"]->SetFocus();
+    ASSERT_TRUE(WaitFor([&] { return other.Holds("document.hasFocus()"); }));
+    PressKey('V', Ctrl);
+    EXPECT_TRUE(WaitFor([&] { return other.Holds("document.images[0]?.src.startsWith('file:')"); }, 3000));
+}
+
 TEST_F(WindowTest, WhoPicksAnotherSenderAndSendsAtOnceIsThatOne) {
     const int id = account.AddMail({.folderId = inbox, .subject = "Plan", .text = kText});
     CEMailSettingConfig* settings = nullptr;

@@ -137,6 +137,8 @@ public:
     id_set_t GetAddressIdListAfter(int createDate);
     // Those that have written and were written to.
     id_set_t GetInteractedAddressId();
+    // Of these, the ones that only mail in Spam has named.
+    id_set_t GetAddressIdsOfSpam(const id_set_t& addressIds);
     // To whom the latest of the account's own mails went, by address id.
     std::unordered_map<int, writing_t> GetWritings(int mailLimit);
     // When the account last wrote one mail to all of them; 0 for never.

@@ -384,6 +384,18 @@ TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
     expectTheFriend(ZQ::Types::KeyReturn);
 }
 
+TEST_F(RecipientTest, CompletionOffersNobodyWhomOnlySpamHasNamed) {
+    const int spam = account.AddFolder("Spam", folder_junk), sent = account.AddFolder("Sent", 2);
+    account.AddMail({.folderId = spam, .from = "service@prize.example"});
+    EXPECT_THAT(Completed(L"serv"), IsEmpty());
+    Write(sent, "service@prize.example");
+    EXPECT_THAT(Completed(L"serv"), ElementsAre("service@prize.example"));
+
+    account.AddMail({.folderId = spam, .from = "ann@example.org"}); // by mistake
+    account.AddMail({.folderId = inbox, .from = "ann@example.org"});
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@example.org"));
+}
+
 // Also of one person's addresses, though no mail has come from the new one yet.
 TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
     const int sent = account.AddFolder("Sent", 2);

@@ -137,6 +137,10 @@ unsigned int IEMailAddressManager::GetLastWrittenToAll(const std::vector<std::st
     return ids.empty() ? 0 : CModelServices(*this).Database()->GetLastWrittenToAll(ids);
 }
 
+id_set_t IEMailAddressManager::FindSpammers(const id_set_t& recordIds) const {
+    return CModelServices(*this).Database()->GetAddressIdsOfSpam(recordIds);
+}
+
 address_t IEMailAddressManager::GetEMailAddress(const std::string& address) const {
     const auto found = m_byAddress.find(AsciiText::Lower(address));
     return found == m_byAddress.end() ? nullptr : found->second;

@@ -52,6 +52,9 @@ public:
     // When they last got one mail together; 0 for never.
     unsigned int GetLastWrittenToAll(const std::vector<std::string>& addresses);
 
+    // Of these record ids, the ones that only mail in Spam has named.
+    id_set_t FindSpammers(const id_set_t& recordIds) const;
+
     email_address_list_t GetEMailList() const;
     email_address_list_t GetNoEmailAddrList() const; // those that have not
     email_address_list_t GetFromEMailListByGtoupId(int groupId) const;

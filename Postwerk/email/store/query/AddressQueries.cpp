@@ -65,6 +65,19 @@ id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
                                kIsSent + ")");
 }
 
+// When that mail has gone, the address is left without a name, which mail in Spam gives to none.
+id_set_t IEMailDatabaseReadManager::GetAddressIdsOfSpam(const id_set_t& addressIds) {
+    return Ids(m_database,
+               "select a.addressid value from emailPureAddressBean_t a where a.addressid" + kInList +
+                   " and (exists(select 1 from emailAddressLinkBean_t l where l.addressid=a.addressid)"
+                   " or (ifnull(a.m_name, '')='' and a.m_sentcount>0 and a.m_recvcount<=0))"
+                   " and not exists(select 1 from emailAddressLinkBean_t l where l.addressid=a.addressid and"
+                   " not exists(select 1 from emailFolderLinkBean_t s where s.emailRecordId=l.contentid and "
+                   "+s.folderId in " +
+                   kSpamFolders + "))",
+               addressIds);
+}
+
 // A mail that the person has begun refers to no other. Neither does the answer to one without a proper id,
 // but a word like "Re:" begins its subject.
 std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int mailLimit) {

@@ -19,6 +19,8 @@
 #include <boost/algorithm/string.hpp>
 #include <boost/make_shared.hpp>
 
+#include <ranges>
+
 namespace Varnu::PluginNS {
 namespace {
 
@@ -26,6 +28,7 @@ using Action = IEMailAddressAutoCompleteFormAction;
 using sections_t = std::vector<suggestion_section_t>;
 
 constexpr std::size_t kMostOfOneSource = 15;
+constexpr std::size_t kMostWithSpammers = 60; // who are taken out then
 
 class CEMailAddressAutoCompleteForm : public UI::CPopupBaseFormT<CEMailAddressAutoCompleteForm> {
 public:
@@ -74,15 +77,20 @@ suggestion_section_t SuggestSeen(IEMailAddressManager& index, const CSuggestionR
     std::vector<candidate_t> best; // in their order; thousands may match at each letter
     for (auto& known : index.GetAddrListByPrefix(text, 0)) {
         candidate_t candidate(ranking.Of(*known), std::move(known));
-        const bool isFull = best.size() == kMostOfOneSource;
+        const bool isFull = best.size() == kMostWithSpammers;
         if ((isFull && !isBetter(candidate, best.back())) || offered.contains(candidate.second->GetEMail()))
             continue;
         if (isFull)
             best.pop_back();
         best.insert(std::ranges::upper_bound(best, candidate, isBetter), std::move(candidate));
     }
-    suggestion_section_t section{LangUtils::GetMText("normal contacts"), suggestion_section_t::other, {}};
+    id_set_t ids;
     for (const auto& [rank, known] : best)
+        ids.insert(known->GetRecordId());
+    const id_set_t spammers = index.FindSpammers(ids);
+    std::erase_if(best, [&](const auto& one) { return spammers.contains(one.second->GetRecordId()); });
+    suggestion_section_t section{LangUtils::GetMText("normal contacts"), suggestion_section_t::other, {}};
+    for (const auto& [rank, known] : best | std::views::take(kMostOfOneSource))
         section.items.push_back(RecipientText::MakeAddress(known->GetEMail(), known->GetName()));
     return section;
 }

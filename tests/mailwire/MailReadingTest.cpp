@@ -232,6 +232,12 @@ TEST(MailReading, UnderstandsHeaders) {
          "\xc7\xeb\xbc\xd9\xc9\xea\xc7\xeb",
          "{\"from\": {\"email\": \"a@x\", \"name\": \"张婷\"}, \"subject\": \"请假申请\", "
          "\"to\": [{\"email\": \"b@x\", \"name\": \"陶喆\"}, {\"email\": \"c@x\", \"name\": \"陶喆\"}]}"},
+        // So is one that could be in UTF-8, but none that is.
+        {"From: \xd2\xa6\xd4\xb6 <a@x>\r\nTo: Søren Jürgens <b@x>, Ирина Соколова <c@x>\r\nSubject: "
+         "\xc7\xeb\xbc\xd9\xc9\xea\xc7\xeb",
+         "{\"from\": {\"email\": \"a@x\", \"name\": \"姚远\"}, \"subject\": \"请假申请\", \"to\": "
+         "[{\"email\": \"b@x\", \"name\": \"Søren Jürgens\"}, {\"email\": \"c@x\", \"name\": \"Ирина "
+         "Соколова\"}]}"},
         {"To: undisclosed-recipients:;", R"({"to": []})"},
         {"Cc: Team: a@x, B <b@x>; c@x",
          R"({"cc": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": "B"}, {"email": "c@x", "name": ""}]})"},

@@ -145,8 +145,18 @@ bool IsChinese(std::string_view text) {
     return false;
 }
 
+// A few of its names are valid UTF-8, too: "姚远" would be two letters that no language has together.
+bool IsChineseByChance(std::string_view text) {
+    return IsChinese(text) && std::ranges::none_of(text, [](unsigned char c) {
+               return (c >= 0x80 && c <= 0xA0) || c >= 0xE0; // as in other names in UTF-8
+           });
+}
+
 std::string FromUtf8(std::string text, bool isDeclared, bool isAmongChinese = false) {
-    if (g_utf8_validate_len(text.data(), text.size(), nullptr))
+    const bool isUtf8 = g_utf8_validate_len(text.data(), text.size(), nullptr);
+    if (isUtf8 && isAmongChinese && IsChineseByChance(text))
+        return Convert(text, "gb18030").value_or(text);
+    if (isUtf8)
         return text;
     text = WithoutNul(std::move(text));
     const Census census = TakeCensus(text);

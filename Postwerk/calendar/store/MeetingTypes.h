@@ -39,6 +39,7 @@ enum response_syncflag_t : int {
     response_sync_none = 0,
     response_sync_failed = 2,
     response_sync_recorded = 3,
+    response_sync_denied = 4, // a "yes" that the organizer, who has said "no" since, may not know yet
 };
 
 // What a meeting row holds beyond its iCalendar text.

@@ -146,8 +146,10 @@ void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInf
             return;
         }
         Fill(*member.GetBean(), attendee);
-        if (isUnheard && CalendarChanges::IsYes(member->response)) // unless it was taken back since
+        if (isUnheard && CalendarChanges::IsYes(member->response)) { // unless it was taken back since
             member->response = "NEEDS-ACTION";
+            member->syncflag = response_sync_denied;
+        }
         member.Update();
     }
     if (IsOwn(address) && !m_source.isJunk)
@@ -160,13 +162,18 @@ void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCal
     // A later answer may be known already, or still be unread.
     const bool isKnown = Repeats(attendee) && IsAnswered(member.response) &&
                          (member.response == said || member.createtime > time);
-    const bool isYes = CalendarChanges::IsYes(said), wasYes = CalendarChanges::IsYes(member.response);
+    const bool wasDenied = member.syncflag == response_sync_denied;
+    const bool isYes = CalendarChanges::IsYes(said),
+               wasYes = wasDenied || CalendarChanges::IsYes(member.response);
     const bool isByOthers = IsOwn(AddressOf(attendee)) && !m_source.isOwn;
-    if (isByOthers && (isYes || (wasYes && said == "DECLINED"))) {
+    const bool isDenied = isByOthers && wasYes && said == "DECLINED";
+    if (isByOthers && (isYes || isDenied)) {
         // Only the person says "yes", or takes it back: by an older word that is read later, or by one that
         // the organizer hadn't read yet.
         if (isYes != wasYes)
             member.response = "NEEDS-ACTION";
+        else if (wasDenied) // by now they have read it
+            member.response = said;
         if (isYes && !wasYes)
             member.createtime = 0;
     } else if (!isKnown) {
@@ -178,7 +185,8 @@ void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCal
     if (IsForUnknownGuests())
         member.required = attendee_unlisted;
     member.emailrecordid = m_source.mailId;
-    member.syncflag = response_sync_none; // what was sent before counts no more
+    // What was sent before counts no more.
+    member.syncflag = isDenied ? response_sync_denied : response_sync_none;
 }
 
 // Without an attendee: the account itself, which the text doesn't name.

@@ -704,9 +704,16 @@ TEST_F(Meetings, AnUpdateThatRepeatsAFormerNoTakesNothingOff) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Round|1"));
     answer(30, "ACCEPTED");
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Round|0"));
-    invite(40, ";PARTSTAT=DECLINED");
-    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Round|0"));
-    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
+    for (const unsigned number : {40, 50, 45}) {
+        invite(number, ";PARTSTAT=DECLINED");
+        EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Round|0"));
+        EXPECT_THAT(Attendees(), ElementsAre("me@example.org|NEEDS-ACTION|0"));
+    }
+    invite(60, ";PARTSTAT=ACCEPTED"); // by now the organizer has heard it
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|ACCEPTED|0"));
+    answer(70, "DECLINED");
+    invite(80, ";PARTSTAT=DECLINED");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Round|1"));
 }
 
 // From the phone, whose answers lie in the Sent folder, while the inbox is read first.
@@ -720,6 +727,8 @@ TEST_F(Meetings, AnUpdateThatRepeatsAFormerNoGivesWayToTheYesThatIsReadLater) {
     answer(2, "DECLINED", "m");
     Receive(4, Calendar("REQUEST", declined));
     answer(3, "ACCEPTED", "m");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    Receive(5, Calendar("REQUEST", declined));
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 
     // On a new device, whoever has declined last stays away.

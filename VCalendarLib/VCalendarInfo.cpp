@@ -122,13 +122,15 @@ void CCalAlarm::SetProperty(const std::string& line) {
 void CCalEvent::SetProperty(const std::string& line) {
     auto [name, params, value] = CLineParser(line).GetResult();
     CompleteZone(params, value);
-    if (name == "EXDATE")
-        return AddOccurrences(params, value, m_exceptions);
+    if (name == "EXDATE") { // which may give the day alone, and stand before the start
+        m_exceptionLines.emplace_back(params, value);
+        return;
+    }
     if (name == "RDATE")
-        return AddOccurrences(params, value, m_further);
+        return AddOccurrences(params, value, false, m_further);
     if (name == "RECURRENCE-ID" && !params.contains("RANGE")) {
         std::vector<posix::ptime> occurrence;
-        AddOccurrences(params, value, occurrence);
+        AddOccurrences(params, value, false, occurrence);
         m_occurrence = occurrence.empty() ? posix::ptime() : occurrence.front();
     }
     if (SetText(name, value) || SetTime(name, params, value) || name == "TRANSP")
@@ -199,7 +201,7 @@ bool CCalEvent::SetTime(const std::string& name, const CLineParser::Parameters& 
 }
 
 void CCalEvent::AddOccurrences(const CLineParser::Parameters& params, const std::string& values,
-                               std::vector<posix::ptime>& list) const {
+                               bool isPlaced, std::vector<posix::ptime>& list) const {
     constexpr std::size_t kMost = 5000;  // as the calendar keeps
     constexpr std::size_t kShortest = 8; // of a date; to find that out by reading it takes long
     std::istringstream stream(values);
@@ -210,10 +212,17 @@ void CCalEvent::AddOccurrences(const CLineParser::Parameters& params, const std:
             if (value.size() < kShortest)
                 continue;
             posix::ptime time;
-            ___SetProperty(time, params, value, m_calendar.lock());
+            const bool isDate = ___SetProperty(time, params, value, m_calendar.lock());
+            if (isPlaced && (isDate || IsMidnightOfStart(params, value)))
+                time = GetStartAfter(int((ParseDate(value) - ParseDate(m_startValue)).days()));
             list.push_back(time);
         } catch (const std::exception&) { // the others still count
         }
+}
+
+// By whose clock a day begins there.
+bool CCalEvent::IsMidnightOfStart(const CLineParser::Parameters& params, const std::string& value) const {
+    return value.ends_with("T000000") && GetParameter(params, "TZID") == GetParameter(m_startParams, "TZID");
 }
 
 void CCalEvent::SetRule(const std::string& value) {
@@ -230,6 +239,9 @@ boost::shared_ptr<CCalAlarm> CCalEvent::CreateNewAlarm() {
 }
 
 void CCalEvent::PopupEvent() {
+    const bool hasClock = !m_start.is_special() && !m_allDay && !m_startValue.ends_with('Z');
+    for (const auto& [params, values] : m_exceptionLines)
+        AddOccurrences(params, values, hasClock, m_exceptions);
     // Answers and cancellations may name the event by its UID alone.
     static const std::set<std::string> withoutStart = {"REPLY", "CANCEL", "REFRESH", "DECLINECOUNTER"};
     const auto calendar = m_calendar.lock();

@@ -120,8 +120,10 @@ private:
     bool SetText(const std::string& name, const std::string& value);
     bool SetTime(const std::string& name, const CLineParser::Parameters& params, const std::string& value);
     void SetRule(const std::string& value);
-    void AddOccurrences(const CLineParser::Parameters& params, const std::string& values,
+    // `isPlaced`: what only names a day means the start on that day.
+    void AddOccurrences(const CLineParser::Parameters& params, const std::string& values, bool isPlaced,
                         std::vector<boost::posix_time::ptime>& list) const;
+    bool IsMidnightOfStart(const CLineParser::Parameters& params, const std::string& value) const;
     void CompleteRule();
     void EndWithDayOfOrganizer();
     void AddFurtherDates();
@@ -129,6 +131,7 @@ private:
     std::string m_uid, m_class, m_status, m_topic, m_address, m_description;
     std::string m_priority, m_sequence, m_recurrenceId, m_goesOn;
     boost::posix_time::ptime m_start, m_end, m_created, m_stamp, m_occurrence;
+    std::vector<std::pair<CLineParser::Parameters, std::string>> m_exceptionLines;
     std::vector<boost::posix_time::ptime> m_exceptions, m_further;
     boost::posix_time::ptime m_lastModified{boost::gregorian::date(1970, 1, 1)};
     bool m_allDay = false;

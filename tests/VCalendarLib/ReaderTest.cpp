@@ -273,6 +273,23 @@ TEST_F(ReaderTest, KnowsZonesByNameAndTakesOtherTimesForLocalOnes) {
     EXPECT_TRUE(ReadEvent("DTSTART:20220101")->IsAllDay());
 }
 
+// Some organizers' programs name it so, also of a meeting with a time.
+TEST_F(ReaderTest, ADateThatIsLeftOutMayBeNamedByItsDay) {
+    const std::string zone = ";TZID=America/New_York:";
+    const std::tuple<std::string, std::string, std::string> cases[] = {
+        {"T180000", ";VALUE=DATE:20260309", "20260309T220000"},
+        {"T180000", zone + "20260309T000000", "20260309T220000"},
+        {"T180000", ":20260309T000000Z", "20260309T000000"},
+        {"T180000", ";TZID=Europe/Berlin:20260309T000000", "20260308T230000"},
+        {"T000000", zone + "20260309T000000", "20260309T040000"},
+        {"", ";VALUE=DATE:20260309", "20260308T230000"},
+    };
+    for (const auto& [time, exception, start] : cases)
+        EXPECT_THAT(ReadEvent("EXDATE" + exception + "\nDTSTART" + zone + "20260302" + time)->GetExceptions(),
+                    testing::ElementsAre(from_iso_string(start)))
+            << time << exception;
+}
+
 // Which keeps all other mail waiting.
 TEST_F(ReaderTest, EndsInTimeWhateverAStrangerLists) {
     std::string parameters, dates = "20260105T090000", attendees;

@@ -10,6 +10,7 @@
 #include "Postwerk/calendar/sync/SeriesRule.h"
 #include "VCalendarLib/CalValueUtils.h"
 
+#include <algorithm>
 #include <boost/date_time/posix_time/conversion.hpp>
 
 namespace Varnu::PluginNS {
@@ -227,7 +228,7 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     const CEMailMeetingBean& stored = *m_meeting.GetBean();
     const std::partial_ordering weight =
         m_speakers.OfText(word.GetOrganizer(), stored) <=> m_speakers.OfStored(stored);
-    if (!(weight >= 0))
+    if (!(weight >= 0) && !BringsTheirSeries(word))
         return;
     m_isOverruled = weight > 0;
     const bool isOfSameMail =
@@ -244,6 +245,16 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     } else {
         HearOfWhole(word);
     }
+}
+
+// Single dates were told of by somebody else, as the organizer moves one of a series that an assistant has
+// invited to. The newest mail may be read first.
+bool CMeetingIntake::BringsTheirSeries(const CMeetingWord& word) const {
+    const CChangedOccurrences dates(m_meeting->occurrences);
+    return HasDatesOnly() && m_meeting->organizer != m_ownAddress && !word.IsOfDates() &&
+           word.GetKind() == word_kind_t::Invitation &&
+           std::ranges::all_of(dates.GetTold(),
+                               [&](const auto& one) { return one.second.told > word.GetTime(); });
 }
 
 CChangedOccurrences CMeetingIntake::GetDatesToldBefore() const {

@@ -41,6 +41,7 @@ private:
     void HearOfWhole(const CMeetingWord& word);
 
     bool HasDatesOnly() const { return m_meeting->createtime == EMailNS::kDatesOnly; }
+    bool BringsTheirSeries(const CMeetingWord& word) const;
     CChangedOccurrences GetDatesToldBefore() const;
     bool IsKnownDate(const CMeetingWord& word, const CChangedOccurrences& dates) const;
     bool HasRuleOf(const CMeetingWord& word) const;

@@ -411,6 +411,19 @@ TEST_F(Meetings, WhatAnAttendeeInvitesToInTheOrganizersNameGivesWayToTheOrganize
     EXPECT_THAT(Query("select email from emailMeetingResponseBean_t where response = 'DECLINED'"), IsEmpty());
 }
 
+// The newest mail is read first.
+TEST_F(Meetings, ASeriesByAnAssistantStandsAlsoWhenTheOrganizerMovesADateOfIt) {
+    const std::string day = "RECURRENCE-ID:19970708T200000Z\nDTSTART:19970709T200000Z\n" + kMe;
+    Receive(2, Calendar("REQUEST", day));
+    Receive(1, Calendar("REQUEST", kTimes + "RRULE:FREQ=WEEKLY;COUNT=3\n" + kMe), "assistant@example.org");
+    Settle();
+    constexpr int kDay = 86400;
+    EXPECT_THAT(m_account.Services().MeetingManager()->GetMeeting("m")->GetStartTimes(0, INT_MAX),
+                ElementsAre(kStart, kStart + 8 * kDay, kStart + 14 * kDay));
+    Receive(3, Calendar("CANCEL", ""), "carl@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
 // Every attendee knows its id. Ann's may also come first.
 TEST_F(Meetings, WhoInvitesByTheIdOfAnothersMeetingKeepsItNotAway) {
     const auto by = [](const std::string& who, const std::string& method, const std::string& subject) {

@@ -144,6 +144,13 @@ void CChangedOccurrences::ForgetOrganizer() {
         Combine(answer.first);
 }
 
+void CChangedOccurrences::ForgetToldAt(int time) {
+    std::erase_if(m_told, [&](const auto& one) { return one.second.told == time; });
+    m_changes = m_told;
+    for (const auto& answer : m_answers)
+        Combine(answer.first);
+}
+
 int CChangedOccurrences::CountStanding() const {
     return int(std::ranges::count_if(m_changes, [](const auto& one) { return one.second.start != 0; }));
 }

@@ -33,7 +33,8 @@ public:
     void CancelAll();
     // When they were to start may have been unclear as long as the rule wasn't known.
     void Rename(const std::function<int(int original, int start)>& nameOf);
-    void ForgetOrganizer();    // who may have been somebody else
+    void ForgetOrganizer(); // who may have been somebody else
+    void ForgetToldAt(int time);
     int CountStanding() const; // those that take place
     std::string GetText() const;
     const std::map<int, change_t>& Get() const { return m_changes; }

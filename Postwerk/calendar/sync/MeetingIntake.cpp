@@ -257,15 +257,17 @@ bool CMeetingIntake::BringsTheirSeries(const CMeetingWord& word) const {
                                [&](const auto& one) { return one.second.told > word.GetTime(); });
 }
 
-CChangedOccurrences CMeetingIntake::GetDatesToldBefore() const {
+CChangedOccurrences CMeetingIntake::GetDatesToldBefore(const CMeetingWord& word) const {
     CChangedOccurrences dates(m_meeting->occurrences);
     if (HasDatesOnly() && m_isOverruled)
         dates.ForgetOrganizer();
+    else if (m_isOverruled && !word.IsOfDates() && word.GetTime() < m_meeting->createtime)
+        dates.ForgetToldAt(m_meeting->createtime); // nobody would have heard it after this word
     return dates;
 }
 
 void CMeetingIntake::HearOfDates(const CMeetingWord& word) {
-    CChangedOccurrences dates = GetDatesToldBefore();
+    CChangedOccurrences dates = GetDatesToldBefore(word);
     if (HasDatesOnly() && IsKnownDate(word, dates))
         return MoveToMail();
     // An invitation to another date doesn't bring back those that the person has taken off together.
@@ -355,7 +357,7 @@ void CMeetingIntake::HearOfWhole(const CMeetingWord& word) {
         m_meeting->createtime = kDatesOnly; // so the invitation replaces it, though it is older
         m_meeting->sequence = -1;
     }
-    CChangedOccurrences dates = GetDatesToldBefore();
+    CChangedOccurrences dates = GetDatesToldBefore(word);
     if (HasDatesOnly())
         PlaceDates(word, dates);
     word.TellDates(dates);

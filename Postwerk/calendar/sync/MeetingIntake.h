@@ -42,7 +42,7 @@ private:
 
     bool HasDatesOnly() const { return m_meeting->createtime == EMailNS::kDatesOnly; }
     bool BringsTheirSeries(const CMeetingWord& word) const;
-    CChangedOccurrences GetDatesToldBefore() const;
+    CChangedOccurrences GetDatesToldBefore(const CMeetingWord& word) const;
     bool IsKnownDate(const CMeetingWord& word, const CChangedOccurrences& dates) const;
     bool HasRuleOf(const CMeetingWord& word) const;
     void PlaceDates(const CMeetingWord& word, CChangedOccurrences& dates) const;

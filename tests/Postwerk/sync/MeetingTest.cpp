@@ -424,6 +424,18 @@ TEST_F(Meetings, ASeriesByAnAssistantStandsAlsoWhenTheOrganizerMovesADateOfIt) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 
+// An attendee, who knows its id, sends another series with a date that is moved.
+TEST_F(Meetings, TheDatesOfAForgedSeriesGoWithIt) {
+    const std::string series = kTimes + "RRULE:FREQ=WEEKLY;COUNT=3\n" + kMe;
+    const std::string date = "RECURRENCE-ID:19970708T200000Z\nDTSTART:19970709T200000Z\n";
+    Receive(3, Calendar("REQUEST", series + "END:VEVENT\nBEGIN:VEVENT\nUID:m\n" + date), "carl@example.org");
+    Receive(2, Calendar("CANCEL", "RECURRENCE-ID:19970715T200000Z\n" + kMe));
+    Receive(1, Calendar("REQUEST", series));
+    Settle();
+    EXPECT_THAT(m_account.Services().MeetingManager()->GetMeeting("m")->GetStartTimes(0, INT_MAX),
+                ElementsAre(kStart, kStart + 7 * 86400));
+}
+
 // Every attendee knows its id. Ann's may also come first.
 TEST_F(Meetings, WhoInvitesByTheIdOfAnothersMeetingKeepsItNotAway) {
     const auto by = [](const std::string& who, const std::string& method, const std::string& subject) {

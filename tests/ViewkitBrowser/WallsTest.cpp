@@ -1,10 +1,12 @@
 #include "tests/ViewkitBrowser/Browser.h"
+#include "tests/ViewkitBrowser/Renderers.h"
 #include "tests/ViewkitBrowser/WebServer.h"
 
 #include <gmock/gmock.h>
 
 #include <filesystem>
 #include <fstream>
+#include <signal.h>
 
 using testing::AllOf;
 using testing::Contains;
@@ -45,6 +47,28 @@ TEST_F(BrowserTest, FetchesPicturesWithoutCookieOrReferrer) {
     view->OpenUrl(std::wstring(page.begin(), page.end()).c_str());
     ASSERT_TRUE(WaitFor([&] { return web.WasAsked("/third"); }));
     EXPECT_THAT(web.Requests(), Contains(AllOf(HasSubstr("/third"), HasSubstr("Cookie: seen"))));
+}
+
+// A drawing without end holds it up, or takes all memory. The program itself shows a text again.
+TEST_F(BrowserTest, ComesBackWithoutThePictureThatEndedIt) {
+    WebServer web;
+    const std::string picture = "<img src='" + web.Url("/drawing") + "'>",
+                      script = "document.images[0].onerror = () => callNative('back');";
+    Open(picture + "<script>" + script + "document.images[0].onload = () => { for (;;); }</script>");
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 1; }));
+    factory->pages["fs://res/next.html"] = {"<img src='" + web.Url("/next") + "'>"};
+    view->OpenUrl(L"fs://res/next.html");
+    EXPECT_TRUE(WaitFor([&] { return web.WasAsked("/next"); }));
+    const int before = document->finished;
+
+    factory->pages["fs://res/edit.js"] = {script};
+    view->ShowHtml(L"/edit.html", (picture + "<img src='" + web.Url("/text") + "'>").c_str());
+    ASSERT_TRUE(WaitFor([&] { return document->finished > before && web.WasAsked("/text"); }));
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGKILL);
+    ASSERT_TRUE(WaitFor([&] { return !document->failed.empty(); }));
+    view->ShowHtml(L"/edit.html", picture.c_str());
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 2; }));
 }
 
 // Where a router or a printer may do what the address says.

@@ -3,6 +3,7 @@
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/webengine/BrowserView.h"
+#include "platform/viewkit/webengine/MailWalls.h"
 #include "platform/viewkit/webengine/OwnSchemes.h"
 #include "platform/viewkit/webengine/PageScripts.h"
 #include "platform/viewkit/webengine/UiThread.h"
@@ -27,6 +28,8 @@ namespace {
 // Two seconds in all, counted in ticks so that a busy UI thread is not held against the renderer.
 constexpr int kTickMilliseconds = 250, kPatientTicks = 8;
 constexpr int kWatches = 8; // a tick after one another
+// A page that stands may be busy for longer.
+constexpr int kPauseMilliseconds = 2000, kTicksForPictures = 40;
 
 // A drawing or picture without end would take all of the computer's memory. Sixty photos of 50 megapixels
 // take half of this.
@@ -128,7 +131,15 @@ void BrowserPage::OpenText(const QUrl& url, const QString& address, const QStrin
 }
 
 void BrowserPage::Begin(Request request) {
+    const auto address = [](const Request& one) { return one.isText ? one.textAddress : one.url.toString(); };
+    if (m_isWithoutWeb && address(request) != address(m_request)) {
+        m_isWithoutWeb = false;
+        FetchNothing(*this, false);
+    }
+    if (!m_loading)
+        m_silentTicks = 0;
     ++m_loadCount;
+    m_showsPictures = false;
     m_request = std::move(request);
     m_loading = true;
     m_isWatched = false;
@@ -190,12 +201,26 @@ void BrowserPage::Watch(int times) {
         });
 }
 
+void BrowserPage::OnPictureAsked() {
+    if (!std::exchange(m_showsPictures, true))
+        WatchPictures();
+}
+
+void BrowserPage::WatchPictures() {
+    QTimer::singleShot(kPauseMilliseconds, this, [this, load = m_loadCount] {
+        if (load == m_loadCount)
+            AskRenderer("0", World(), [this](const QVariant&) { WatchPictures(); });
+    });
+}
+
 // A renderer that hangs would hold up the next page too.
 void BrowserPage::OnRendererSilent() {
-    if (++m_silentTicks < kPatientTicks)
+    const bool isAwaited = m_loading || m_isWatched;
+    if (++m_silentTicks < (isAwaited ? kPatientTicks : kTicksForPictures))
         return;
     m_patience.stop();
-    if ((m_loading || m_isWatched) && m_askedRenderer == renderProcessPid())
+    const bool isHeldUp = m_showsPictures && !FetchesNothing(*this); // not by being printed
+    if ((isAwaited || isHeldUp) && m_askedRenderer == renderProcessPid())
         m_endingRenderer = kill(pid_t(m_askedRenderer), SIGKILL) == 0;
 }
 
@@ -208,7 +233,12 @@ void BrowserPage::OnRendererEnded() {
     m_newRenderer = true;
     // We have ended it, or it was the former page's. In the first case the new one may have come at the last
     // moment, and has gone with it.
-    const bool isWanted = std::exchange(m_endingRenderer, false) || (m_patience.isActive() && m_loading);
+    bool isWanted = std::exchange(m_endingRenderer, false) || (m_patience.isActive() && m_loading);
+    if (std::exchange(m_showsPictures, false) && !FetchesNothing(*this)) {
+        m_isWithoutWeb = true;
+        FetchNothing(*this, true);
+        isWanted = m_loading || !m_request.isText; // only the program knows what a text has become
+    }
     m_patience.stop();
     m_ownPageStands = false;
     ++m_loadCount;

@@ -37,6 +37,9 @@ public:
     // Told when an own page waits for a mark behind the keys that were typed so far.
     void SetOnMarkWanted(std::function<void()> wanted) { m_markWanted = std::move(wanted); }
     void Answer(const QString& id, const QString& text); // to a call of the page
+    // To be told when it asks the web for a picture, which may be a drawing without end. What hangs or dies
+    // of one is loaded again without the web.
+    void OnPictureAsked();
 
 protected:
     bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override;
@@ -56,6 +59,7 @@ private:
     // Gives up the renderer unless it runs the script soon; `answered` is dropped as a step of Later is.
     void AskRenderer(const QString& script, quint32 world, std::function<void(const QVariant&)> answered);
     void Watch(int times);
+    void WatchPictures();
     void OnRendererSilent();
     void OnRendererEnded();
     bool CameWithoutScripts();
@@ -89,7 +93,9 @@ private:
     QTimer m_patience;
     int m_silentTicks = 0;
     qint64 m_askedRenderer = 0;
-    bool m_isWatched = false; // though the page is there
+    bool m_isWatched = false;     // though the page is there
+    bool m_showsPictures = false; // of the web
+    bool m_isWithoutWeb = false;
     bool m_endingRenderer = false;
     bool m_newRenderer = false;
 };

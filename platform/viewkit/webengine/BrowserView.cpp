@@ -45,7 +45,7 @@ BrowserView::BrowserView(const SchemeFactories& factories, const std::shared_ptr
     , m_profile(std::make_unique<QWebEngineProfile>())
     , m_page(std::make_unique<BrowserPage>(m_profile.get(), *client)) {
     ServeOwnSchemes(*m_profile, m_schemes.get());
-    LimitRequestsOfOwnPages(*m_profile);
+    LimitRequestsOfOwnPages(*m_profile, [this] { m_page->OnPictureAsked(); });
     m_page->SetOnArrived([this] { m_keys.Release(); });
     m_page->SetOnMarkWanted([this] { m_keys.Send(); });
     setPage(m_page.get());

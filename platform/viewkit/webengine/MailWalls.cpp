@@ -43,17 +43,26 @@ bool IsNearby(QString host) {
 // A content policy does not cover all that the engine fetches ahead.
 class OnlyPictures : public QWebEngineUrlRequestInterceptor {
 public:
-    using QWebEngineUrlRequestInterceptor::QWebEngineUrlRequestInterceptor;
+    OnlyPictures(QObject* parent, std::function<void()> asked)
+        : QWebEngineUrlRequestInterceptor(parent)
+        , m_asked(std::move(asked)) {}
 
     void interceptRequest(QWebEngineUrlRequestInfo& request) override {
         const auto type = request.resourceType();
         const bool isHarmless =
             (type == QWebEngineUrlRequestInfo::ResourceTypeImage && !IsNearby(request.requestUrl().host())) ||
             type == QWebEngineUrlRequestInfo::ResourceTypeMainFrame;
-        if (!isHarmless && request.requestUrl().scheme().startsWith("http") &&
-            (IsOwnPage(request.firstPartyUrl()) || IsOwnPage(request.initiator())))
+        if (!request.requestUrl().scheme().startsWith("http") ||
+            !(IsOwnPage(request.firstPartyUrl()) || IsOwnPage(request.initiator())))
+            return;
+        if (isHarmless)
+            m_asked();
+        else
             request.block(true);
     }
+
+private:
+    const std::function<void()> m_asked;
 };
 
 class NothingFromTheWeb : public QWebEngineUrlRequestInterceptor {
@@ -72,8 +81,12 @@ void FetchNothing(QWebEnginePage& page, bool isOn) {
     page.setUrlRequestInterceptor(isOn ? new NothingFromTheWeb(&page) : nullptr);
 }
 
-void LimitRequestsOfOwnPages(QWebEngineProfile& profile) {
-    profile.setUrlRequestInterceptor(new OnlyPictures(&profile));
+bool FetchesNothing(const QWebEnginePage& page) {
+    return page.findChild<NothingFromTheWeb*>();
+}
+
+void LimitRequestsOfOwnPages(QWebEngineProfile& profile, std::function<void()> asked) {
+    profile.setUrlRequestInterceptor(new OnlyPictures(&profile, std::move(asked)));
     profile.cookieStore()->setCookieFilter([](const QWebEngineCookieStore::FilterRequest& request) {
         return !IsOwnPage(request.firstPartyUrl);
     });

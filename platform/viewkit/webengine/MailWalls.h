@@ -2,6 +2,8 @@
 
 #include <QByteArray>
 
+#include <functional>
+
 class QWebEnginePage;
 class QWebEngineProfile;
 
@@ -10,12 +12,13 @@ class QWebEngineProfile;
 namespace Viewkit {
 
 // From own pages nothing but pictures is fetched from the web, and that without cookies or referrer.
-// Addresses of this computer and of the network around it are no web.
-void LimitRequestsOfOwnPages(QWebEngineProfile& profile);
+// Addresses of this computer and of the network around it are no web. `asked` is told of each picture.
+void LimitRequestsOfOwnPages(QWebEngineProfile& profile, std::function<void()> asked);
 
 // While a page is printed, as a mail's styles for paper could ask for a picture, which would tell its sender;
-// and when its view has ended.
+// when its view has ended; and when a picture has held it up.
 void FetchNothing(QWebEnginePage& page, bool isOn);
+bool FetchesNothing(const QWebEnginePage& page);
 
 // The text of a page with a content policy before all that it says.
 QByteArray WithContentPolicy(QByteArray html);

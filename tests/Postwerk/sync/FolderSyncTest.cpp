@@ -169,6 +169,26 @@ TEST_F(FolderSync, MailUnderTheUidOfALostOneIsFoundAtTheNextStart) {
     EXPECT_EQ(m_me->MailId("lost"), 0);
 }
 
+// The copies of an individual mail are one here. They differ in id and date, and its subject ends in a blank.
+TEST_F(FolderSync, ASentFolderWithIndividualCopiesIsNotFetchedAnewAtEachStart) {
+    SignIn(0);
+    for (const std::string recipient : {"ann", "cleo"}) {
+        m_imap.Save(kAddress, "Sent",
+                    "From: " + std::string(kAddress) + "\r\nTo: " + recipient +
+                        "@example.org\r\nMessage-ID: <" + recipient +
+                        "@example.org>\r\nX-Zorvan-Guid: qzt_1\r\n" +
+                        "Subject: =?utf-8?q?Gr=C3=BC=C3=9Fe_?=\r\n\r\ntext\r\n");
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    }
+    m_me->Sync("Sent");
+    const int before = m_me->MailId("Grüße", "Sent");
+    ASSERT_NE(before, 0);
+    m_me->Sync("Sent");
+    Syncs().RepairFolder(m_me->FolderId("Sent"));
+    StoreAccount::Settle();
+    EXPECT_FALSE(WaitFor([&] { return m_me->MailId("Grüße", "Sent") != before; }, 3'000));
+}
+
 TEST_F(FolderSync, TriesAgainAfterTheDatabaseHasRefusedMail) {
     SignIn(300);
     m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});

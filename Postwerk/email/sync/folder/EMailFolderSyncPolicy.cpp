@@ -20,6 +20,7 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/sync/folder/PCSyncPolicy.h"
 #include "Postwerk/email/sync/folder/WritesInTurn.h"
+#include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 #include "Postwerk/email/sync/writer/Outcome.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -74,7 +75,8 @@ unsigned NewestCommon(const uid_list_t& listed, const uid_list_t& local) {
 bool IsOtherMail(const CEMailContentBean& stored, const IEMailContent& record) {
     const auto header = record.GetHeader();
     return header && !header->GetMessageId().empty() && header->GetMessageId() != stored.m_messageID &&
-           header->GetSubject() != stored.m_subject && record.GetInternalDate() != 0 &&
+           ___RemoveReturnAndBlank(header->GetSubject()) != stored.m_subject &&
+           record.GetInternalDate() != 0 &&
            static_cast<unsigned>(record.GetInternalDate()) != stored.serverdate;
 }
 

@@ -45,13 +45,13 @@ export class Sight {
         if (known)
             return known;
         const around = this.#placeOf(element.parentElement), style = getComputedStyle(element);
-        // A quote may be folded, and opened later.
-        const cutsOff = style.overflow !== 'visible' && !element.hasAttribute('data-quoted');
-        const box = cutsOff && element.getBoundingClientRect();
+        const box = style.overflow !== 'visible' && element.getBoundingClientRect();
+        // A quote may be folded, and opened later. Long code scrolls in its box.
+        const cutsOff = box && !element.hasAttribute('data-quoted') && !(/auto|scroll/.test(style.overflow) && hasRoom(box));
         const place = {
             ground: style.backgroundImage === 'none' ? mix(style.backgroundColor, around.ground) : undefined,
             opacity: around.opacity * style.opacity,
-            room: box && around.room ? overlap(box, around.room) : box || around.room,
+            room: cutsOff && around.room ? overlap(box, around.room) : cutsOff ? box : around.room,
         };
         this.#places.set(element, place);
         return place;

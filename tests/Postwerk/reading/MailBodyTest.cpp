@@ -392,11 +392,16 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
 
 TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const std::string box = "display:inline-block;overflow:hidden;white-space:nowrap;width:";
+    const std::string beyondEdge = "20px;text-indent:99px";
     const std::vector<std::string> unseen{
-        "color:#fff", "color:rgba(0,0,0,0)",        "opacity:0", "opacity:.3;color:#eee", "font-size:1px",
-        box + "1px",  box + "20px;text-indent:99px"},
-        seen{"color:#aaa", "color:#fff;background:#000", "color:#fff;background:linear-gradient(#000,#111)",
-             "color:transparent;text-shadow:0 0 #000", box + "9px"};
+        "color:#fff",    "color:rgba(0,0,0,0)", "opacity:0",     "opacity:.3;color:#eee",
+        "font-size:1px", box + "1px",           box + beyondEdge},
+        seen{"color:#aaa",
+             "color:#fff;background:#000",
+             "color:#fff;background:linear-gradient(#000,#111)",
+             "color:transparent;text-shadow:0 0 #000",
+             box + "9px",
+             box + beyondEdge + ";overflow:auto"};
     std::string html, expected;
     for (const auto* styles : {&unseen, &seen})
         for (const std::string& style : *styles) {
@@ -406,10 +411,10 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
     const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";
-    ASSERT_TRUE(pane.page.Becomes(words, "13"));
+    ASSERT_TRUE(pane.page.Becomes(words, "14"));
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected));
-    EXPECT_TRUE(pane.page.Becomes(words, "13")) << "it may be a way to show them later";
+    EXPECT_TRUE(pane.page.Becomes(words, "14")) << "it may be a way to show them later";
 }
 
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {

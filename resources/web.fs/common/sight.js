@@ -18,6 +18,14 @@ const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: M
 
 const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bottom - top >= LEAST_ROOM;
 
+// Long code scrolls in its box, and a wide quote.
+function roomIn(element, {overflowX, overflowY}) {
+    const {left, right, top, bottom} = element.getBoundingClientRect();
+    const scrolls = overflow => hasRoom({left, right, top, bottom}) && /auto|scroll/.test(overflow);
+    return {...scrolls(overflowX) ? {left: -Infinity, right: Infinity} : {left, right},
+            ...scrolls(overflowY) ? {top: -Infinity, bottom: Infinity} : {top, bottom}};
+}
+
 // Of the moment in which it is made.
 export class Sight {
     #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
@@ -45,13 +53,13 @@ export class Sight {
         if (known)
             return known;
         const around = this.#placeOf(element.parentElement), style = getComputedStyle(element);
-        const box = style.overflow !== 'visible' && element.getBoundingClientRect();
-        // A quote may be folded, and opened later. Long code scrolls in its box.
-        const cutsOff = box && !element.hasAttribute('data-quoted') && !(/auto|scroll/.test(style.overflow) && hasRoom(box));
+        // A quote may be folded, and opened later.
+        const cutsOff = style.overflow !== 'visible' && !element.hasAttribute('data-quoted');
+        const box = cutsOff && roomIn(element, style);
         const place = {
             ground: style.backgroundImage === 'none' ? mix(style.backgroundColor, around.ground) : undefined,
             opacity: around.opacity * style.opacity,
-            room: cutsOff && around.room ? overlap(box, around.room) : cutsOff ? box : around.room,
+            room: box && around.room ? overlap(box, around.room) : box || around.room,
         };
         this.#places.set(element, place);
         return place;

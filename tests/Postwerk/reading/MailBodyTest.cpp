@@ -394,8 +394,10 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const std::string box = "display:inline-block;overflow:hidden;white-space:nowrap;width:";
     const std::string beyondEdge = "20px;text-indent:99px";
     const std::vector<std::string> unseen{
-        "color:#fff",    "color:rgba(0,0,0,0)", "opacity:0",     "opacity:.3;color:#eee",
-        "font-size:1px", box + "1px",           box + beyondEdge},
+        "color:#fff",     "color:rgba(0,0,0,0)",
+        "opacity:0",      "opacity:.3;color:#eee",
+        "font-size:1px",  box + "1px",
+        box + beyondEdge, box + "20px;height:20px;line-height:99px;overflow:auto hidden"},
         seen{"color:#aaa",
              "color:#fff;background:#000",
              "color:#fff;background:linear-gradient(#000,#111)",
@@ -411,10 +413,10 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
     const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";
-    ASSERT_TRUE(pane.page.Becomes(words, "14"));
+    ASSERT_TRUE(pane.page.Becomes(words, "15"));
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected));
-    EXPECT_TRUE(pane.page.Becomes(words, "14")) << "it may be a way to show them later";
+    EXPECT_TRUE(pane.page.Becomes(words, "15")) << "it may be a way to show them later";
 }
 
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {

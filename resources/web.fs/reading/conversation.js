@@ -7,7 +7,7 @@ import {QuickReply} from './reply.js';
 const NEAR = 600; // pixels from the screen at which a mail gets its frame
 const ROW = 44; // a folded mail
 const MOST_UNREAD = 100; // for which the person waits, so that no unread one is left out
-const FOOT = 112; // pixels: there lies the reply field, and above it the edge of a mail that doesn't show its sender yet
+const EDGE = 40; // pixels of a mail that don't show its sender yet
 const GLANCE = 500; // milliseconds: what stays no longer was passed over, and is still to be read
 
 const byAge = (a, b) => Number(BigInt(a.mail.displayPriority) - BigInt(b.mail.displayPriority)) || a.id - b.id;
@@ -25,7 +25,9 @@ export class Conversation {
     #earlier = button('link.earlier', () => this.#showEarlier(), text('earlier'));
     #list = el('main', {}, this.#earlier);
     #near = new IntersectionObserver(entries => this.#forCardsOf(entries, card => card.showBody()), {rootMargin: `${NEAR}px 0px`});
-    #inSight = new IntersectionObserver(entries => this.#markAsRead(entries), {rootMargin: `0px 0px -${FOOT}px 0px`});
+    #inSight;
+    #awaited = new Set; // open cards that are still to come in sight
+    #foot = new ResizeObserver(() => this.#lookAboveTheReply());
     #onScroll = () => this.#pageAtTheTop();
 
     constructor(session) {
@@ -33,6 +35,8 @@ export class Conversation {
         this.heading = new Heading(session);
         this.reply = new QuickReply(session);
         this.element = el('.conversation', {}, this.heading.element, this.#list, this.reply.element);
+        this.#lookAboveTheReply();
+        this.#foot.observe(this.reply.element);
     }
 
     // Fetches what the first picture needs.
@@ -64,6 +68,7 @@ export class Conversation {
         this.#glances.forEach(glance => clearTimeout(glance));
         this.#near.disconnect();
         this.#inSight.disconnect();
+        this.#foot.disconnect();
         for (const card of this.#cards)
             card.remove();
     }
@@ -161,6 +166,7 @@ export class Conversation {
     #onToggled(card) {
         for (const observer of [this.#near, this.#inSight])
             card.isOpen ? observer.observe(card.element) : observer.unobserve(card.element);
+        card.isOpen ? this.#awaited.add(card) : this.#awaited.delete(card);
         this.#roundCorners();
     }
 
@@ -174,11 +180,20 @@ export class Conversation {
         this.#cards.filter(card => card.isOpen && elements.includes(card.element)).forEach(step);
     }
 
+    // The field is as high as what is typed there, and covers the mails behind it.
+    #lookAboveTheReply() {
+        const foot = this.reply.element.offsetHeight + EDGE;
+        this.#inSight?.disconnect();
+        this.#inSight = new IntersectionObserver(entries => this.#markAsRead(entries), {rootMargin: `0px 0px -${foot}px 0px`});
+        this.#awaited.forEach(card => this.#inSight.observe(card.element));
+    }
+
     // Once for each opening, so that the person can mark a mail as unread and it stays so.
     #markAsRead(entries) {
         const emailIds = [];
         this.#forCardsOf(entries, card => {
             this.#inSight.unobserve(card.element);
+            this.#awaited.delete(card);
             if (!card.mail.isRead)
                 emailIds.push(card.id);
         });

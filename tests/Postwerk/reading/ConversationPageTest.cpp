@@ -302,6 +302,23 @@ TEST_F(ConversationPage, LeavesUnreadWhatLiesBehindTheReplyField) {
     EXPECT_TRUE(WaitFor(isSeen));
 }
 
+// The field is higher then, and covers what comes below the mail that is answered.
+TEST_F(ConversationPage, LeavesUnreadWhatComesBehindALongReply) {
+    const int mail = Add(std::string(200, '\n') + "question");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail, inbox);
+    const std::string type = "($('textarea').value = text, $('textarea').dispatchEvent(new Event('input')))";
+    pane.page.Eval("(text => (" + type + ", scrollTo(0, 1e6)))('line\\n'.repeat(12))");
+    const int answer = AddAnswer(mail, "answer", "cleo@example.org", 0);
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail').length", "2"));
+    const auto isSeen = [&] {
+        return LastRequest(pane.page, "markAsRead")["emailIds"] == Json(Json::array{answer});
+    };
+    EXPECT_FALSE(WaitFor(isSeen, 1'500));
+    pane.page.Eval("(text => " + type + ")('')");
+    EXPECT_TRUE(WaitFor(isSeen));
+}
+
 // Office programs and websites head it like an earlier mail of the talk.
 TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     const std::string text = Html("<p>See:</p><div data-quoted>From: Ann</div>");

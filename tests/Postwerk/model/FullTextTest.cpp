@@ -245,7 +245,8 @@ TEST_F(FullTextTest, WhatWasLeftCompleteIsNotComparedAgain) {
     const auto changeBehind = [&](const std::string& subject) {
         EMailNS::CEMailDatabase file(account.Context());
         file.OpenPrivateFile("ft.db");
-        file.ExecuteSql("update emailSearchOrder_t set contents = 2"); // as if the header were missing
+        file.ExecuteSql(
+            "update emailSearchOrder_t set contents = contents & ~1"); // as if the header were missing
         ChangeMail(mail, [&](auto& row) { row.m_subject = subject; });
     };
     start();
@@ -258,6 +259,33 @@ TEST_F(FullTextTest, WhatWasLeftCompleteIsNotComparedAgain) {
     changeBehind("stored seen");
     start();
     WaitUntilFound("seen");
+}
+
+TEST_F(FullTextTest, MailThatWasIndexedByOlderRulesIsFoundByThoseOfToday) {
+    const int mail = account.AddMail({inbox, "ignored"}), plain = account.AddMail({inbox, "ignored"});
+    AddHeader(std::to_string(mail), {"您的火车票", "清华大学", "", "", "", {"副总经理.pdf"}, 2});
+    index->AddItem(std::to_string(mail), "請 Réunion\nreunion\n２０２７年度");
+    AddHeader(std::to_string(plain), {"plain_words", "", "", "", "", {}, 1});
+    index->CatchUp();
+    Restart(); // leaves the file complete
+    {
+        EMailNS::CEMailDatabase file(account.Context());
+        file.OpenPrivateFile("ft.db");
+        file.ExecuteSql("update emailSearchOrder_t set contents = contents & 3;"
+                        "update emailSearchBean_t set subject = substr(subject, 1, 5),"
+                        " fromName = substr(fromName, 1, 4), attList = substr(attList, 1, 8),"
+                        " content = substr(content, 1, 25) where docid = " +
+                        std::to_string(mail));
+    }
+    ASSERT_THAT(Search({{"keyword", "火车"}}), IsEmpty());
+    index->CatchUp();
+    WaitUntilFound("火车");
+    for (const char* word : {"大学", "经理", "2027", "reunion"})
+        EXPECT_EQ(Search({{"keyword", word}}), Ids{std::to_string(mail)}) << word;
+    Restart();
+    EXPECT_EQ(CountRows("emailSearchOrder_t where contents = 7"), 1);
+    EXPECT_EQ(CountRows("emailSearchOrder_t where contents = 5"), 1);
+    EXPECT_EQ(CountRows("emailSearchBean_t where subject = 'plain_words' || char(10) || 'plain words'"), 1);
 }
 
 TEST_F(FullTextTest, FileWithRowsNumberedOtherwiseIsIndexedAnew) {

@@ -35,7 +35,7 @@ CIndexCatchUp::CIndexCatchUp(const boost::shared_ptr<CEMailContext>& context,
         const int contents = entry ? entry.mapped() : 0;
         const missing_t missing{id, !(contents & CSearchIndexFile::kHeader),
                                 withText.contains(id) && !(contents & CSearchIndexFile::kText)};
-        if (missing.header || missing.text)
+        if (missing.header || missing.text || contents < CSearchIndexFile::kRules)
             m_missing.push_back(missing);
     }
     for (const auto& [id, contents] : indexed)

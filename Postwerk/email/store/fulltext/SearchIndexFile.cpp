@@ -14,6 +14,7 @@
 #include <boost/algorithm/string/replace.hpp>
 #include <cctype>
 #include <ranges>
+#include <unordered_set>
 
 namespace Varnu::PluginNS {
 
@@ -54,6 +55,22 @@ std::string WithPlainLetters(const std::string& names) {
     return (plain == names ? names : names + "\n" + plain) + WordsWithin(names);
 }
 
+// Gives a text that was written by older rules the lines that `addForms` adds now. Whether there were any.
+bool Renew(std::string& text, std::string (*addForms)(const std::string&)) {
+    const std::string whole = addForms(text);
+    std::unordered_set<std::string_view> known;
+    std::string added;
+    for (std::size_t start = 0, end = 0; whole.size() > text.size() && start < whole.size();
+         start = end + 1) {
+        end = std::min(whole.find('\n', start), whole.size());
+        const std::string_view line(whole.data() + start, end - start);
+        if (known.insert(line).second && start > text.size())
+            added.append("\n").append(line);
+    }
+    text += added;
+    return !added.empty();
+}
+
 // A row of the full-text table.
 struct CEMailSearchBean {
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
@@ -77,6 +94,15 @@ struct CEMailSearchBean {
         display_priority = change.header->display_priority;
         if (!change.header->attList.empty())
             attList = WithOtherForms(boost::join(change.header->attList, "\n"));
+    }
+
+    bool Renew() {
+        bool isChanged = false;
+        for (std::string* text : {&subject, &content, &attList})
+            isChanged |= PluginNS::Renew(*text, WithOtherForms);
+        for (std::string* names : {&fromName, &toMail, &ccMail})
+            isChanged |= PluginNS::Renew(*names, WithPlainLetters);
+        return isChanged;
     }
 
     std::string subject, content, fromName, fromMail, toMail, ccMail, attList;
@@ -174,8 +200,10 @@ void CSearchIndexFile::Apply(std::vector<index_change_t> changes) {
         for (const auto& [id, change] : merged) {
             if (change.remove && held.erase(id))
                 __Remove(id);
-            if (change.header || change.text)
-                __Write(change, held[id]);
+            const auto known = held.find(id);
+            const int contents = known == held.end() ? 0 : known->second;
+            if (change.header || change.text || (contents != 0 && contents < kRules))
+                __Write(change, contents);
         }
     });
 }
@@ -188,12 +216,19 @@ void CSearchIndexFile::__Remove(int mailId) {
 // A full-text row can only be written whole.
 void CSearchIndexFile::__Write(const index_change_t& change, int heldContents) {
     const int id = change.mailId;
-    const int contents = heldContents | (change.header ? kHeader : 0) | (change.text ? kText : 0);
+    const int contents = kRules | (heldContents & (kHeader | kText)) | (change.header ? kHeader : 0) |
+                         (change.text ? kText : 0);
     CEMailSearchBean row;
     if (heldContents != 0) {
         for (const auto& old :
              Records<CEMailSearchBean>(m_database, "select * from emailSearchBean_t where docid={id}", id))
             row = std::move(*old.GetBean());
+        const bool isRenewed = heldContents < kRules && row.Renew();
+        if (!isRenewed && !change.header && !change.text) {
+            Execute(m_database, "update emailSearchOrder_t set contents={contents} where id={id}", contents,
+                    id);
+            return;
+        }
         __Remove(id);
     }
     row.Take(change);
@@ -232,7 +267,7 @@ int CSearchIndexFile::TakeComplete() {
     m_database.ExecuteSql("pragma synchronous = full"); // what is written next may outlive a power cut
     m_database.ExecuteSql("drop table emailSearchComplete_t");
     m_database.ExecuteSql("pragma synchronous = normal");
-    return Count(m_database, "from emailSearchOrder_t");
+    return Count(m_database, "from emailSearchOrder_t where contents>={rules}", kRules);
 }
 
 void CSearchIndexFile::CIndexDatabase::OnFileFailure(ZQ::ORM::FileFailure failure) {

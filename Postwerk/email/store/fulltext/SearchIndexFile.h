@@ -9,7 +9,7 @@
 
 namespace Varnu::PluginNS {
 
-// What is to become of one mail's row. What is not given stays as it is.
+// What is to become of one mail's row. What is not given stays, and is written as kRules say now.
 struct index_change_t {
     int mailId = 0;
     bool remove = false; // comes first
@@ -23,18 +23,21 @@ struct index_change_t {
 class CSearchIndexFile {
 public:
     enum Content { kHeader = 1, kText = 2 };
+    // By which rules a row's texts were written stands above these bits. Raise it by 4 when texts are to be
+    // found in more ways: catching up then writes the older rows anew.
+    static constexpr int kRules = 4;
 
     explicit CSearchIndexFile(const boost::shared_ptr<CEMailContext>& context) : m_database(context) {}
 
     void Apply(std::vector<index_change_t> changes); // all or none
     std::vector<std::string> Search(const CEMailFullTextSearchDatabase::conditions_t& conditions,
                                     const CEMailFullTextSearchDatabase::names_t& names, int limit);
-    std::unordered_map<int, int> ListContents(); // the bits of Content, by mail id
+    std::unordered_map<int, int> ListContents(); // the bits of Content and the rules, by mail id
 
     // Leaves word for the next start that the file holds all mails, with all that is stored of them.
     void LeaveComplete();
-    // How many mails that were, and -1 without such a word. It is given once, or a crash would leave it
-    // behind.
+    // How many mails that were, without those of older rules, and -1 without such a word. It is given once,
+    // or a crash would leave it behind.
     int TakeComplete();
 
     // True once, after a failure by which the file has turned out to be damaged. It is gone then, and can be

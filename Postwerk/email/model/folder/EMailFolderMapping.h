@@ -1,25 +1,13 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/store/FolderType.h"
 #include "Postwerk/email/store/StoreClients.h"
 
 #include <map>
 #include <mutex>
 
 namespace Varnu::PluginNS {
-
-// What a folder is to the program, as the store keeps it.
-enum folder_type_t : int {
-    folder_normal,
-    folder_inbox,
-    folder_sent,
-    folder_allmail,
-    folder_trash,
-    folder_junk,
-    folder_starred,
-    folder_drafts,
-    folder_hidden,
-};
 
 // Which folder is the account's inbox, its trash and so on. Any thread may ask; it changes on the UI thread.
 class CEMailFolderMapping : public CBaseContextObject, public IFolderTypeMap {

@@ -1,5 +1,6 @@
 #include "Postwerk/email/store/bean/EMailContentBean.h"
 
+#include "Postwerk/email/store/FolderType.h"
 #include "Postwerk/email/store/WriteManagerOf.h"
 
 #include <algorithm>
@@ -7,8 +8,6 @@
 namespace Varnu::PluginNS::EMailNS {
 
 namespace {
-
-constexpr int kJunkFolderType = 5; // folder_junk
 
 auto Find(BeanListT<CEMailFolderLinkBean>& links, const BeanPointerT<CEMailFolderLinkBean>& link) {
     return std::ranges::find(links, link->recordId, [](const auto& listed) { return listed->recordId; });
@@ -95,8 +94,7 @@ bool CEMailContentBean::MoveLocalLink(BeanPointerT<CEMailFolderLinkBean> link, i
         m_linkList.push_back(moved);
     const auto isCredited = [store = WriteManagerOf(*this)](int id) { // to the sender
         const auto folder = store->GetFolder(id);
-        return id != store->GetTrashFolderId() &&
-               !(folder.IsValid() && folder->m_folderType == kJunkFolderType);
+        return id != store->GetTrashFolderId() && !(folder.IsValid() && folder->m_folderType == folder_junk);
     };
     if (!isCredited(folderId) || !isCredited(link->folderId))
         __UpdateSender();

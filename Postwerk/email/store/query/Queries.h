@@ -1,6 +1,7 @@
 #pragma once
 
 #include "OrmLib/orm/Database.h"
+#include "Postwerk/email/store/FolderType.h"
 #include "Postwerk/email/store/bean/BeanFwd.h"
 
 #include <charconv>
@@ -107,15 +108,21 @@ inline const std::string kMailInFolder = "exists(select 1 from emailFolderLinkBe
                                          "l.emailRecordId=e.contentid and +l.folderId={folder})";
 inline const std::string kMailOutsideTrash =
     "exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid and l.folderId<>{trash})";
+inline std::string FoldersOfType(folder_type_t type) {
+    return "(select recordid from emailFolderBean_t where m_folderType=" + std::to_string(type) + ")";
+}
 // Where mail lies of which a server thinks that its sender is another, or a nuisance.
-inline const std::string kSpamFolders = "(select recordid from emailFolderBean_t where m_folderType=5)";
+inline const std::string kSpamFolders = FoldersOfType(folder_junk);
 inline const std::string kMailOutsideTrashAndSpam =
     "exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid"
     " and l.folderId<>{trash} and l.folderId not in " +
     kSpamFolders + ")";
 // Anybody can send a mail in the person's name. It comes to the inbox, and never to Sent.
 inline const std::string kIsFromPerson = "e.fromaddressId=0 and (e.uniqueId glob 'qzt_*' or"
-                                         " ifnull((select max(f.m_folderType=2) >= max(f.m_folderType=1)"
+                                         " ifnull((select max(f.m_folderType=" +
+                                         std::to_string(folder_sent) +
+                                         ") >= max(f.m_folderType=" + std::to_string(folder_inbox) +
+                                         ")"
                                          " from emailFolderLinkBean_t k"
                                          " cross join emailFolderBean_t f on f.recordid=k.folderId"
                                          " where k.emailRecordId=e.contentid), true))";

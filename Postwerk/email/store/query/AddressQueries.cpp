@@ -52,15 +52,10 @@ id_set_t IEMailDatabaseReadManager::GetAddressIdListAfter(int createDate) {
                createDate);
 }
 
-// Anybody can send a mail with the person's own address as its sender.
-static const std::string kIsSent =
-    "fromaddressId=0 and exists(select 1 from emailFolderLinkBean_t k where k.emailRecordId=m.contentid and "
-    "+k.folderId in (select recordid from emailFolderBean_t where m_folderType=2))";
-
 id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
     return Ids(m_database, "select addressid value from emailPureAddressBean_t where m_latestemailId>0"
-                           " and addressid in (select l.addressid from emailContentBean_t m"
-                           " cross join emailAddressLinkBean_t l on l.contentid=m.contentid"
+                           " and addressid in (select l.addressid from emailContentBean_t e"
+                           " cross join emailAddressLinkBean_t l on l.contentid=e.contentid"
                            " where l.linktype=1 and " +
                                kIsSent + ")");
 }
@@ -89,7 +84,7 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
              "(ifnull(m_references, '') = '' and substr(m_subject, 1, 10) not like '%:%' "
              "and substr(m_subject, 1, 10) not like '%\uff1a%') "
              "or instr(m_references, m_messageID) > 0 begun from "
-             "emailContentBean_t m where " +
+             "emailContentBean_t e where " +
                  kIsSent +
                  " order by serverdate desc limit {limit}) e"
                  " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1"
@@ -105,7 +100,7 @@ unsigned int IEMailDatabaseReadManager::GetLastWrittenToAll(const id_set_t& addr
     return Values<unsigned int>(
                m_database,
                "select ifnull(max(e.serverdate), 0) value from (select contentid, serverdate "
-               "from emailContentBean_t m where " +
+               "from emailContentBean_t e where " +
                    kIsSent +
                    " order by serverdate desc limit {limit}) e"
                    " where (select count(distinct l.addressid) from emailAddressLinkBean_t l"

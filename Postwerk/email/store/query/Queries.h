@@ -126,6 +126,11 @@ inline const std::string kIsFromPerson = "e.fromaddressId=0 and (e.uniqueId glob
                                          " from emailFolderLinkBean_t k"
                                          " cross join emailFolderBean_t f on f.recordid=k.folderId"
                                          " where k.emailRecordId=e.contentid), true))";
+// Of these, the mails that have gone out and still lie in Sent: no draft, and nothing that was only archived.
+inline const std::string kIsSent =
+    "e.fromaddressId=0 and exists(select 1 from emailFolderLinkBean_t k where k.emailRecordId=e.contentid"
+    " and +k.folderId in " +
+    FoldersOfType(folder_sent) + ")";
 // Takes a list as one value, so that the text is the same for all lists.
 inline const std::string kInList = " in (select value from json_each({list}))";
 

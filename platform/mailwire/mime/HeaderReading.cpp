@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "platform/mailwire/mime/AddressReading.h"
 #include "platform/mailwire/mime/Decoding.h"
 #include "platform/mailwire/mime/Gmime.h"
@@ -81,6 +82,8 @@ const std::map<std::string, Field>& Fields() {
 // An old program writes all fields alike, and a name such as "张婷" alone could be Western.
 bool HasOldChinese(std::string_view lines) {
     bool found = false;
+    if (Varnu::IsAscii(lines))
+        return found;
     ForEachField(lines, [&](const std::string& name, const std::string& value, bool) {
         found = found || (Fields().contains(name) && IsOldChinese(value));
     });

@@ -38,6 +38,13 @@ CMiniComPointerT<ZQ::UI::INativeWindow> WaitForWindow(const std::string& id) {
 
 class Windows : public StoredMailTest {
 protected:
+    PageProbe OpenInWindow(int mailId) const {
+        DisplayEMailInForm(account.Context(), GroupOf(mailId), inbox);
+        PageProbe page(WaitForWindow("email_form")->FindControl("email_content"));
+        EXPECT_TRUE(page.Becomes("frames().length", "1"));
+        return page;
+    }
+
     // Clicks into the field for a reply, and does this before the page hears of the click.
     static PageProbe WhileItsPageStands(ZQ::UI::INativeWindow* window, int milliseconds,
                                         const std::function<void()>& act) {
@@ -164,10 +171,8 @@ TEST_F(Windows, DeleteAsksInTheTrash) {
 
 TEST_F(Windows, MailThatComesBehindAnotherWindowOrToAnEmptyDeskIsReadLater) {
     const int first = Add("first");
-    DisplayEMailInForm(account.Context(), GroupOf(first), inbox);
-    const auto window = WaitForWindow("email_form");
-    const PageProbe page(window->FindControl("email_content"));
-    EXPECT_TRUE(page.Becomes("frames().length", "1"));
+    const PageProbe page = OpenInWindow(first);
+    const auto window = WindowWithId("email_form");
     UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(account.Context());
     const auto other = WaitForWindow("attachment_manager");
     int latest = AddAnswer(first, "second", "cleo@example.org", 0);
@@ -190,10 +195,8 @@ TEST_F(Windows, MailThatComesBehindAnotherWindowOrToAnEmptyDeskIsReadLater) {
 
 TEST_F(Windows, DeleteMeansAnAnswerThatWasInSightWhileAnotherProgramWasUsed) {
     const int question = Add("question");
-    DisplayEMailInForm(account.Context(), GroupOf(question), inbox);
-    const auto window = WaitForWindow("email_form");
-    const PageProbe page(window->FindControl("email_content"));
-    EXPECT_TRUE(page.Becomes("frames().length", "1"));
+    const PageProbe page = OpenInWindow(question);
+    const auto window = WindowWithId("email_form");
     LeaveTheDesk();
     const int answer = AddAnswer(question, "answer", "cleo@example.org", 0);
     EXPECT_TRUE(page.Becomes("$('textarea').placeholder.includes('cleo')", "true")); // it has been in sight
@@ -204,10 +207,8 @@ TEST_F(Windows, DeleteMeansAnAnswerThatWasInSightWhileAnotherProgramWasUsed) {
 
 TEST_F(Windows, DeleteMeansAnAnswerThatWasReadOnThePhoneAndMarkedAsUnread) {
     const int question = Add(std::string(200, '\n') + "question");
-    DisplayEMailInForm(account.Context(), GroupOf(question), inbox);
-    const auto window = WaitForWindow("email_form");
-    const PageProbe page(window->FindControl("email_content"));
-    EXPECT_TRUE(page.Becomes("frames().length", "1"));
+    const PageProbe page = OpenInWindow(question);
+    const auto window = WindowWithId("email_form");
     const int answer = AddAnswer(question, "answer", "cleo@example.org", 0);
     EXPECT_TRUE(page.Becomes("document.body.innerText.includes('cleo')", "true"));
     for (const int flags : {1, 0}) {
@@ -233,9 +234,8 @@ TEST_F(Windows, ClosesWithTheLastKeysOfAReplyHoweverBusyItsPageIs) {
 }
 
 TEST_F(Windows, CloseAtOnceWhenTheirPageEndsMeanwhile) {
-    DisplayEMailInForm(account.Context(), GroupOf(Add("question")), inbox);
-    const auto window = WaitForWindow("email_form");
-    EXPECT_TRUE(PageProbe(window->FindControl("email_content")).Becomes("frames().length", "1"));
+    OpenInWindow(Add("question"));
+    const auto window = WindowWithId("email_form");
     const auto signalAll = [renderers = OwnRenderers()](int signal) {
         for (const pid_t renderer : renderers)
             kill(renderer, signal);

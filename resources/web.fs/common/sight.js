@@ -1,6 +1,7 @@
 // What of a mail's words is in sight. Its own sheet may hide some in many ways.
 
 const LEAST_SIZE = 4, LEAST_ROOM = 4; // pixels
+const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
 const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
 
 const EYE = [0.3, 0.59, 0.11]; // how much of red, green and blue it sees
@@ -18,12 +19,15 @@ const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: M
 
 const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bottom - top >= LEAST_ROOM;
 
-// Long code scrolls in its box, and a wide quote.
-function roomIn(element, {overflowX, overflowY}) {
-    const {left, right, top, bottom} = element.getBoundingClientRect();
-    const scrolls = overflow => hasRoom({left, right, top, bottom}) && /auto|scroll/.test(overflow);
-    return {...scrolls(overflowX) ? {left: -Infinity, right: Infinity} : {left, right},
-            ...scrolls(overflowY) ? {top: -Infinity, bottom: Infinity} : {top, bottom}};
+// Who copies a wide table means its last columns, too. In a smaller window, nobody would look for more.
+function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overflowY, direction}) {
+    const isWindow = right - left >= LEAST_WINDOW.width && bottom - top >= LEAST_WINDOW.height;
+    const scrolls = overflow => isWindow && ['auto', 'scroll'].includes(overflow);
+    if (scrolls(overflowX))
+        [left, right] = direction === 'rtl' ? [-Infinity, right - element.scrollLeft] : [left - element.scrollLeft, Infinity];
+    if (scrolls(overflowY))
+        [top, bottom] = [top - element.scrollTop, Infinity];
+    return {left, right, top, bottom};
 }
 
 // Of the moment in which it is made.
@@ -55,11 +59,11 @@ export class Sight {
         const around = this.#placeOf(element.parentElement), style = getComputedStyle(element);
         // A quote may be folded, and opened later.
         const cutsOff = style.overflow !== 'visible' && !element.hasAttribute('data-quoted');
-        const box = cutsOff && roomIn(element, style);
+        const box = cutsOff && element.getBoundingClientRect();
         const place = {
             ground: style.backgroundImage === 'none' ? mix(style.backgroundColor, around.ground) : undefined,
             opacity: around.opacity * style.opacity,
-            room: box && around.room ? overlap(box, around.room) : box || around.room,
+            room: box ? withWhatScrolls(around.room ? overlap(box, around.room) : box, element, style) : around.room,
         };
         this.#places.set(element, place);
         return place;

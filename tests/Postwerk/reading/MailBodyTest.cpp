@@ -391,19 +391,24 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
 }
 
 TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
-    const std::string box = "display:inline-block;overflow:hidden;white-space:nowrap;width:";
-    const std::string beyondEdge = "20px;text-indent:99px";
-    const std::vector<std::string> unseen{
-        "color:#fff",     "color:rgba(0,0,0,0)",
-        "opacity:0",      "opacity:.3;color:#eee",
-        "font-size:1px",  box + "1px",
-        box + beyondEdge, box + "20px;height:20px;line-height:99px;overflow:auto hidden"},
+    const std::string box = "display:inline-block;overflow:hidden;white-space:nowrap;width:",
+                      window = "display:inline-block;overflow:auto;white-space:nowrap;width:";
+    const std::vector<std::string> unseen{"color:#fff",
+                                          "color:rgba(0,0,0,0)",
+                                          "opacity:0",
+                                          "opacity:.3;color:#eee",
+                                          "font-size:1px",
+                                          box + "1px",
+                                          box + "20px;text-indent:99px",
+                                          window + "20px;text-indent:99px",
+                                          window + "90px;height:25px;line-height:200px;overflow-y:hidden"},
         seen{"color:#aaa",
              "color:#fff;background:#000",
              "color:#fff;background:linear-gradient(#000,#111)",
              "color:transparent;text-shadow:0 0 #000",
              box + "9px",
-             box + beyondEdge + ";overflow:auto"};
+             window + "90px;text-indent:199px",
+             window + "90px;height:25px;line-height:200px"};
     std::string html, expected;
     for (const auto* styles : {&unseen, &seen})
         for (const std::string& style : *styles) {
@@ -413,10 +418,10 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
     const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";
-    ASSERT_TRUE(pane.page.Becomes(words, "15"));
+    ASSERT_TRUE(pane.page.Becomes(words, "17"));
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected));
-    EXPECT_TRUE(pane.page.Becomes(words, "15")) << "it may be a way to show them later";
+    EXPECT_TRUE(pane.page.Becomes(words, "17")) << "it may be a way to show them later";
 }
 
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {

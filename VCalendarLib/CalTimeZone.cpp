@@ -132,4 +132,9 @@ posix::ptime CCalTimeZone::ToUtc(const posix::ptime& local) const {
     return local - posix::seconds(offset);
 }
 
+bool CCalTimeZone::Covers(const posix::ptime& local) const {
+    return !m_yearly.empty() || m_offsets.size() == 1 ||
+           (!m_offsets.empty() && local < m_offsets.rbegin()->first);
+}
+
 } // namespace Varnu::ICNS

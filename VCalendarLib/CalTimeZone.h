@@ -18,6 +18,8 @@ public:
     // From what the zone's clock shows. A time that it shows twice is the first of the two; one that it skips
     // is as long after the change as it claims to be.
     boost::posix_time::ptime ToUtc(const boost::posix_time::ptime& local) const;
+    // Some programs list the clock's changes only around the first day of a series, or none at all.
+    bool Covers(const boost::posix_time::ptime& local) const;
 
 private:
     // A STANDARD or DAYLIGHT block: the clock changes by it.

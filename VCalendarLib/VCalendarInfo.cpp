@@ -55,12 +55,15 @@ void CompleteZone(CLineParser::Parameters& params, std::string& value) {
 posix::ptime ToUtc(const std::string& value, const std::string& tzid,
                    const boost::shared_ptr<CCalCalendar>& calendar) {
     const posix::ptime time = ParseDateTime(value);
-    if (const auto described = tzid.empty() || !calendar ? nullptr : calendar->FindTimeZone(tzid))
+    const auto described = tzid.empty() || !calendar ? nullptr : calendar->FindTimeZone(tzid);
+    const bool isUtc = value.find_first_of("Zz") != value.npos;
+    if (described && (isUtc || described->Covers(time)))
         return described->ToUtc(time);
-    if (value.find_first_of("Zz") != value.npos)
+    if (isUtc)
         return time;
-    const auto named = tzid.empty() ? std::nullopt : NamedZoneToUtc(tzid, time);
-    return named ? *named : __LocalTime2Utc(time);
+    if (const auto named = tzid.empty() ? std::nullopt : NamedZoneToUtc(tzid, time))
+        return *named;
+    return described ? described->ToUtc(time) : __LocalTime2Utc(time);
 }
 
 // Returns whether the value is a date, which is then the local midnight.

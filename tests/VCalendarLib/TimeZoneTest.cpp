@@ -95,6 +95,16 @@ TEST(TimeZoneTest, FollowsDaylightTime) {
             << example.local << example.zone;
 }
 
+// As some programs write them, whose series go on for years.
+TEST(TimeZoneTest, AKnownZoneGoesOnBehindTheChangesThatAreListed) {
+    const std::string changes = Block("STANDARD", "+0200", "+0100", "DTSTART:20261025T030000") +
+                                Block("DAYLIGHT", "+0100", "+0200", "DTSTART:20270328T020000");
+    for (const std::string& listed : {changes, std::string()})
+        EXPECT_EQ(Utc(Zone("Europe/Berlin", listed), ";TZID=Europe/Berlin:20271104T100000"),
+                  "20271104T090000");
+    EXPECT_EQ(Utc(Zone("Office", changes), ";TZID=Office:20271104T100000"), "20271104T080000");
+}
+
 // Both have changed their summer time since the library was made that knows the zones' names.
 TEST(TimeZoneTest, ANamedZoneHasTheSummerTimeOfThisYear) {
     EXPECT_EQ(Utc("", ";TZID=Africa/Cairo:20260705T090000"), "20260705T060000");

@@ -14,6 +14,7 @@
 #include "Postwerk/notify/AppActions.h"
 #include "platform/json11/ParseOrNull.h"
 
+#include <algorithm>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS {
@@ -27,6 +28,13 @@ std::int64_t LengthOf(const CEMailMeetingInfo& meeting) {
     return std::int64_t(meeting.GetEndTime()) - meeting.GetStartTime();
 }
 
+// Among whole days. One of them may have been given a time; the others are moved by their stored midnight.
+int StartAmongDays(const CChangedOccurrences::change_t& change) {
+    constexpr int kShortestDay = LocalDays::kSeconds - 3600;
+    const bool hasTime = change.length > 0 && change.length < kShortestDay;
+    return hasTime ? LocalDays::Start(LocalDays::Of(change.start)) : LocalDays::StartHere(change.start);
+}
+
 } // namespace
 
 meeting_info_ptr CEMailMeetingInfo::CreateNew(const boost::shared_ptr<CEMailContext>& context,
@@ -38,6 +46,10 @@ int CEMailMeetingInfo::__ByTheClock(int time) const {
     return IsAllDay() ? LocalDays::StartHere(time) : time;
 }
 
+int CEMailMeetingInfo::__StartOf(const CChangedOccurrences::change_t& change) const {
+    return IsAllDay() && change.start != 0 ? StartAmongDays(change) : change.start;
+}
+
 std::set<int> CEMailMeetingInfo::GetStartTimes(int from, int to) {
     const auto rule = GetRule();
     return rule ? rule->GetStartTimes(from, to) : std::set{GetStartTime()};
@@ -47,7 +59,7 @@ std::map<int, int> CEMailMeetingInfo::GetChangedOccurrences() const {
     std::map<int, int> changed;
     const CChangedOccurrences told(m_row->occurrences);
     for (const auto& [original, change] : told.Get())
-        changed[__ByTheClock(original)] = change.start == 0 ? 0 : __ByTheClock(change.start);
+        changed[__ByTheClock(original)] = __StartOf(change);
     return changed;
 }
 
@@ -59,7 +71,7 @@ std::optional<std::pair<int, int>> CEMailMeetingInfo::FindOccurrenceToldAt(int t
         std::ranges::count_if(told.GetTold(), isMeant) != 1)
         return std::nullopt;
     const auto& [original, change] = *std::ranges::find_if(told.GetTold(), isMeant);
-    return std::pair(__ByTheClock(original), change.start == 0 ? 0 : __ByTheClock(change.start));
+    return std::pair(__ByTheClock(original), __StartOf(change));
 }
 
 int CEMailMeetingInfo::GetAlertTime() {
@@ -87,7 +99,7 @@ const std::map<int, CChangedOccurrences::change_t>& CEMailMeetingInfo::__OwnFact
     const CChangedOccurrences told(m_row->occurrences);
     for (const auto& [original, change] : told.Get())
         if (change.start != 0)
-            m_ownFacts[__ByTheClock(change.start)] = change;
+            m_ownFacts[__StartOf(change)] = change;
     return m_ownFacts;
 }
 
@@ -114,7 +126,7 @@ int CEMailMeetingInfo::GetEndOf(int occurrenceStart) const {
     const bool hasOwn = own != __OwnFacts().end() && own->second.length != 0;
     const std::int64_t length = hasOwn ? own->second.length : LengthOf(*this);
     if (IsAllDay()) // not all days have 24 hours
-        return Start(Of(occurrenceStart) + int((length + kSeconds / 2) / kSeconds));
+        return Start(Of(occurrenceStart) + std::max(int((length + kSeconds / 2) / kSeconds), 1));
     return ClampTime(occurrenceStart + length);
 }
 

@@ -89,6 +89,7 @@ public:
 private:
     std::string __OwnAddress() const;
     int __ByTheClock(int time) const;
+    int __StartOf(const CChangedOccurrences::change_t& change) const; // 0: it was cancelled
     const std::map<int, CChangedOccurrences::change_t>& __OwnFacts() const;
 
     row_t m_row;

@@ -220,6 +220,18 @@ TEST_F(Meetings, ADateOfWholeDaysIsNamedByThatDayAlsoInWinter) {
     tzset();
 }
 
+TEST_F(Meetings, ADateOfWholeDaysThatIsGivenATimeStandsOnItsDay) {
+    Receive(1, Calendar("REQUEST", "DTSTART;VALUE=DATE:19970701\nRRULE:FREQ=WEEKLY;COUNT=2\n" + kMe));
+    Receive(2, Calendar("REQUEST", "RECURRENCE-ID;VALUE=DATE:19970708\nDTSTART:19970709T140000Z\n"
+                                   "DTEND:19970709T150000Z\n" +
+                                       kMe));
+    Settle();
+    const auto meeting = m_account.Services().MeetingManager()->GetMeeting("m");
+    const int first = meeting->GetStartTime(), moved = first + 8 * 86400;
+    EXPECT_THAT(meeting->GetStartTimes(0, INT_MAX), ElementsAre(first, moved));
+    EXPECT_EQ(meeting->GetEndOf(moved), moved + 86400);
+}
+
 TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
     const auto answer = [](const std::string& status) {
         return Calendar("REPLY", "ATTENDEE;PARTSTAT=" + status + ":mailto:me@example.org\n");

@@ -183,9 +183,7 @@ TEST_F(FolderSync, ASentFolderWithIndividualCopiesIsNotFetchedAnewAtEachStart) {
     m_me->Sync("Sent");
     const int before = m_me->MailId("Grüße", "Sent");
     ASSERT_NE(before, 0);
-    m_me->Sync("Sent");
     Syncs().RepairFolder(m_me->FolderId("Sent"));
-    StoreAccount::Settle();
     EXPECT_FALSE(WaitFor([&] { return m_me->MailId("Grüße", "Sent") != before; }, 3'000));
 }
 

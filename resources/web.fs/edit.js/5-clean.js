@@ -19,8 +19,8 @@ const Clean = {
                                                         (element.closest?.('font[face]')?.getAttribute('face') ?? '')),
   ownPictures: new Map(), // by address, as they were when something was copied
   lent: new Map(), // the addresses of quoted pictures, by what they were copied as
-  mostLent: 5e7, // pixels at once, as the person waits for them
-  photo: 1e6, // pixels from which on a picture would be many times as large without loss
+  mostWait: 3000, // milliseconds that the person waits for them, which are enough for fifty photos
+  photo: 1e5, // pixels from which on a picture would be many times as large without loss
 
   isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),
 
@@ -33,21 +33,32 @@ const Clean = {
   },
 
   // No other mail may show the parts of the quoted one, so their addresses give way to what they show until the engine
-  // has copied the selection, which it does after the event.
+  // has copied the selection, which it does after the event. It is all or none: nobody would miss the last of many.
   lendPictures() {
-    const selection = getSelection();
-    let room = this.mostLent;
+    const selection = getSelection(), contents = new Map(), end = performance.now() + this.mostWait;
     for (const picture of body.querySelectorAll('img[src^="cid:" i]')) {
-      const { naturalWidth: width, naturalHeight: height } = picture;
-      if (!width || !selection.containsNode(picture) || (room -= width * height) < 0)
-        continue;
-      const address = picture.getAttribute('src'), canvas = workshop.createElement('canvas');
-      Object.assign(canvas, { width, height }).getContext('2d').drawImage(picture, 0, 0);
-      const content = canvas.toDataURL(width * height > this.photo ? 'image/jpeg' : 'image/png');
+      if (picture.naturalWidth && selection.containsNode(picture))
+        contents.set(picture, this.contentOf(picture));
+      if (performance.now() > end)
+        return;
+    }
+    for (const [picture, content] of contents) {
+      const address = picture.getAttribute('src');
       this.lent.set(content, picture.src);
       picture.setAttribute('src', content);
       setTimeout(() => picture.setAttribute('src', address));
     }
+  },
+
+  contentOf(picture) {
+    const { naturalWidth: width, naturalHeight: height } = picture, isPhoto = width * height > this.photo;
+    const canvas = Object.assign(workshop.createElement('canvas'), { width, height }), context = canvas.getContext('2d');
+    if (isPhoto) { // its format knows no transparency
+      context.fillStyle = 'white';
+      context.fillRect(0, 0, width, height);
+    }
+    context.drawImage(picture, 0, 0);
+    return canvas.toDataURL(isPhoto ? 'image/jpeg' : 'image/png');
   },
 
   // They may have been copied in another window.

@@ -712,10 +712,11 @@ TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSet
         Click(window["btn_email_account"]);
         ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
         Click(window["tb_send"]);
+        window["subject"]->SetFocus();
         window.Action<IChromeViewAction>("editor", "IChromeViewAction")->CallJS("callNative('after both')");
         Varnu::UIPostScope person;
         const std::function<void()> answerLater = [&] {
-            if (window.Heard("after both"))
+            if (window.Heard("after both") && !window["subject"]->HasFocus()) // the question has it
                 PressKey(answer);
             else
                 person.Reset(Varnu::UILoop::DelayPost(answerLater, 10));

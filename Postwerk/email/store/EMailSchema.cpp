@@ -64,7 +64,8 @@ bool CEMailSchema::CheckVersion() {
         __Migrate(version);
     // A file that can't be written can still be read without them.
     GuardedCall([this] {
-        m_database.CreateModel(); // a table that came without a new version
+        m_database.CreateModel(); // a table that came without a new version, and a column
+        __CheckTableColumn("pendingActionBean_t", "mailDate", "UNSIGNED INTEGER", "0");
         __AddQueryIndexes();
     });
     return true;

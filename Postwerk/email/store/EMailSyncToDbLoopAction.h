@@ -67,6 +67,9 @@ public:
     virtual void AsyncMailsGone(int folderId, unsigned validity, const uid_list_t& uids, result_t done) = 0;
     // All that the server has told of the folder has been handed over before.
     virtual void AsyncFolderCompared(int folderId) = 0;
+    // The same, after a walk through the whole folder. `done` gets the number of mails that weren't found
+    // again under a new numbering, so that what the person wanted of them can't be carried out.
+    virtual void AsyncFolderWhole(int folderId, std::function<void(int unfound)> done) = 0;
     // `isWhole` is false when the database refused some of the records.
     virtual void
     AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,

@@ -179,7 +179,8 @@ Uids FindUncopied(Session& session, const Uids& uids, const std::string& rawTarg
     }
     session.Open(folder);
     if (session.GetUidValidity() != uidValidity)
-        throw Failure(Refused(Refusal::Layer, "The mail server has numbered the folder's mails anew"));
+        throw Failure(
+            Refused(Refusal::Layer, "The mail server has numbered the folder's mails anew", kRenumberedCode));
     return uncopied;
 }
 

@@ -54,18 +54,6 @@ TEST_F(Refusal, BringsTheMailBackAndSaysWhy) {
     EXPECT_EQ(m_me.OnServer(), m_before);
 }
 
-TEST_F(Refusal, ComesFromNewUidsToo) {
-    m_me.Start();
-    m_me.GetLine().Cut();
-    m_me.Do("INBOX", "first", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
-    m_me.Do("INBOX", "second", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
-    m_me.GetServer().Admin({"mailbox", "update", "-u", m_me.kAddress, "--uid-validity", "4242", "INBOX"});
-    m_me.GetLine().Repair();
-    EXPECT_TRUE(m_me.BecomesOnServer(m_before));
-    m_me.Sync("INBOX");
-    EXPECT_EQ(m_me.InStore(), m_before);
-}
-
 // What the person wants with that mail waits, and all else goes on.
 TEST_F(Refusal, ForNowOfOneMailHoldsUpNoOther) {
     m_me.Save("Archive", "third");

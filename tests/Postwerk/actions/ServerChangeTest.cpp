@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 // The person gives the account the other server, and quits.
@@ -28,6 +30,7 @@ TEST(ANewServer, GetsWhatWasStillToBeDoneAndLosesNoOtherMail) {
     moved.Save("INBOX", "newer");
     for (const char* subject : {"deleted", "starred", "filed", "kept"}) {
         me.Save("INBOX", subject);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // so it may be another mail
         moved.Save("INBOX", subject);
     }
     me.Start();

@@ -82,9 +82,13 @@ TEST_F(StoreFile, OldOnesMigrate) {
         "2;"
         "select name from sqlite_master where name like '%index' order by 1;";
     const std::string noMeetings = "drop table emailMeetingBean_t; drop table emailMeetingResponseBean_t;";
+    const std::string noMailDates = Schema() +
+                                    "alter table pendingActionBean_t drop column mailDate;"
+                                    "insert into emailDraftBean_t(m_guid, m_body) values('old', 'kept');"
+                                    "pragma user_version=24576;";
     for (const std::string& sql :
          {SchemaOf(-1), SchemaOf(0), SchemaOf(20479), SchemaOf(20480), SchemaOf(20991), SchemaOf(21000),
-          SchemaOf(21000) + noMeetings, SchemaOf(21503), SchemaOf(21759), SchemaOf(24320)}) {
+          SchemaOf(21000) + noMeetings, SchemaOf(21503), SchemaOf(21759), SchemaOf(24320), noMailDates}) {
         SCOPED_TRACE(sql.substr(sql.rfind("pragma")));
         StoreAccount account("me@example.org", Made(sql));
         const path file = account.Folder() / "emails.db";

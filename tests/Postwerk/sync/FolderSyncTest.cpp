@@ -488,8 +488,13 @@ TEST_F(Action, NoneIsCarriedOutWhileTheStoreCannotForgetAnOldNumbering) {
     const auto inbox = m_me->Services().EMailFolderManager()->GetFolderByRecordId(m_me->FolderId());
     ASSERT_TRUE(WaitFor([&] { return !inbox->IsAllSynced(); })); // it has failed, and tries again
     Actions().DeleteEMailList(Mails({"1"}), m_me->FolderId());
-    EXPECT_TRUE(IsShown("Permanently Delete email error..."));
+    EXPECT_TRUE(WaitFor([&] { return m_me->Stored().empty(); })); // the server has refused it
+    StoreAccount::Settle();
     EXPECT_EQ(m_me->OnServer().size(), 2u);
+    Sql()("drop trigger refuse");
+    EXPECT_TRUE(WaitFor([&] { return m_me->OnServer().size() == 1; }));
+    EXPECT_TRUE(BecomesEqual());
+    EXPECT_NE(m_me->MailId("2"), 0);
 }
 
 TEST_F(Action, ForwardingOpensTheEditorAndFetchesTheMissingFiles) {
@@ -531,9 +536,12 @@ TEST_F(Action, NoneHitsTheMailThatGotAnOldUidWhileTheProgramWasNotRunning) {
 
     const auto again = G::ContextManager()->CreateOne(accountFolder);
     StoreAccount::Settle();
+    bool isTold = false;
+    const auto former = std::exchange(CAppActions::Table().showError, [&](const auto&...) { isTold = true; });
     again->AppRes()->EMailActionManager()->MakeStarred(old, true);
     again->AppRes()->EMailActionManager()->DeleteEMailList(old, work);
-    EXPECT_TRUE(IsShown("Permanently Delete email error..."));
+    EXPECT_TRUE(WaitFor([&] { return isTold; }));
+    CAppActions::Table().showError = former;
     EXPECT_EQ(m_me->OnServer("Work"), (SyncedAccount::Flags{{1, 0}}));
     EXPECT_TRUE(WaitFor(
         [&] { return Sql()("select m_subject from emailContentBean_t") == Tables::Rows{"innocent"}; }));

@@ -225,6 +225,7 @@ CREATE TABLE pendingActionBean_t(
     targetId INTEGER,
     isMoving INTEGER,
     nextTargetId INTEGER,
-    since INTEGER);
+    since INTEGER,
+    mailDate UNSIGNED INTEGER);
 CREATE INDEX [pendingActionBean_t_folderId_index] ON [pendingActionBean_t] ([folderId]);
 CREATE INDEX [pendingActionBean_t_mailId_index] ON [pendingActionBean_t] ([mailId]);

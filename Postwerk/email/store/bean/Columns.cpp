@@ -104,7 +104,7 @@ void CEMailFolderLinkBean::TableMetaInfo(IColumnVisitor& visitor) {
 void CPendingActionBean::TableMetaInfo(IColumnVisitor& visitor) {
     Show(visitor, COLUMN(recordId, kAssignedKey), COLUMN(mailId, kIndexed), COLUMN(mailKey),
          COLUMN(folderId, kIndexed), COLUMN(uid), COLUMN(read), COLUMN(starred), COLUMN(targetId),
-         COLUMN(isMoving), COLUMN(nextTargetId), COLUMN(since));
+         COLUMN(isMoving), COLUMN(nextTargetId), COLUMN(since), COLUMN(mailDate));
 }
 
 void DraftAttachmentBean::TableMetaInfo(IColumnVisitor& visitor) {

@@ -32,6 +32,9 @@ public:
     int isMoving = 0;     // the server may have moved it already, so that its UID finds nothing
     int nextTargetId = 0; // where it has to go from the target, when the person has moved it again meanwhile
     int since = 0;        // when it was set out on its way
+    // When the server got it, by which it is told from others that look like it once the folder is numbered
+    // anew. 0: unknown, as it may have another date after a move.
+    unsigned int mailDate = 0;
 };
 
 } // namespace Varnu::PluginNS::EMailNS

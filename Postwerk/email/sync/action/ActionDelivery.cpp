@@ -131,7 +131,17 @@ void CActionDelivery::__OnAnswer(const command_ptr& command, const mail_result_t
         return;
     if (result->IsNetworkError())
         return __SetAside(*command);
+    if (!result->IsSuccess() && result->GetTextCode() == Mailwire::kRenumberedCode)
+        return __AwaitNewUids(*command);
     IsOfMissingFolder(*result) ? __LookForFolders(command, result) : __Conclude(command, result);
+}
+
+// Once the mails have come under these, the server is asked again.
+void CActionDelivery::__AwaitNewUids(const server_command_t& command) {
+    PostToAccount(GetContext(), [id = command.folderId](CApplicationResource& services) {
+        services.EMailFolderSyncManager()->FetchAnew(id);
+    });
+    __SetAside(command);
 }
 
 // Another program may have renamed it since the folders were last listed.

@@ -38,6 +38,7 @@ private:
     void __Ask(const command_ptr& command);
     void __OnAnswer(const command_ptr& command, const mail_result_t& result);
     void __Conclude(const command_ptr& command, const mail_result_t& result);
+    void __AwaitNewUids(const server_command_t& command);
     void __LookForFolders(const command_ptr& command, const mail_result_t& result);
     void __OnFoldersListed(bool isListed, const command_ptr& command, const mail_result_t& result);
     void __Write(const boost::shared_ptr<CApplicationResource>& services,

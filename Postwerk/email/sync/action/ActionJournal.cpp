@@ -18,6 +18,7 @@ namespace {
 constexpr int kPatience = 60;                  // seconds, for a mail that the server has moved
 constexpr int kPatienceForSent = 24 * 60 * 60; // its copy is still to come
 const std::string kMovedId = "moved.";
+constexpr unsigned kNoMailsDate = 1;
 // Also when its upper half is cut off, as for the mail layer.
 constexpr unsigned long long kNoServersNumbering = (1ULL << 33) - 1;
 
@@ -100,6 +101,7 @@ Action CActionJournal::NoteFor(CEMailContentBean& mail, const CEMailFolderLinkBe
     action.mailKey = isPlace ? LooksOfMail(mail.m_messageID, mail.m_subject, mail.serverdate) : mail.uniqueId;
     action.folderId = link.folderId;
     action.uid = link.GetUID();
+    action.mailDate = action.uid ? mail.serverdate : 0;
     action.since = static_cast<int>(TimeHelper::Now());
     return action;
 }
@@ -366,7 +368,7 @@ server_command_t CActionJournal::GetNext(int mostMails, int afterId, int sample)
         const auto folder = m_database.GetFolder(command.folderId);
         const auto target = m_database.GetFolder(command.targetId);
         if (!folder.IsValid()) { // its mails have gone with it
-            OnRenumbered(command.folderId);
+            ForgetAllIn(command.folderId);
         } else if (command.targetId != 0 && !target.IsValid()) {
             OnRefused(command);
         } else {
@@ -407,6 +409,7 @@ void CActionJournal::OnMoved(Action& action, unsigned newUid) {
     if (nextId == Action::kForGood)
         LeaveForGood(action, CEMailContentBean::IsIdOfLabelled(action.mailKey));
     action.uid = newUid ? newUid : FindUid(action);
+    action.mailDate = 0;
     action.since = static_cast<int>(TimeHelper::Now());
     if (action.uid != 0) { // a synchronisation may have been faster than the answer
         const auto here = m_database.QueryEMailLinkItemByFolderAndUID(action.folderId, action.uid);
@@ -488,19 +491,65 @@ void CActionJournal::EndLabelsFrom(int folderId, bool isGone) {
             EndLabel(*label.GetBean());
 }
 
+// Nothing can be done with it any more.
+void CActionJournal::Forget(const Action& action) {
+    m_database.ForgetPendingAction(action.recordId);
+    const auto mail = m_database.GetEMailContent(action.mailId);
+    const auto moved = mail.IsValid() && action.IsLeaving()
+                           ? FindLink(*mail.GetBean(), action.GetDestination(), 0)
+                           : link_ptr();
+    if (moved.IsValid())
+        m_task.SyncDeleteLinksImpl({moved});
+}
+
+void CActionJournal::ForgetAllIn(int folderId) {
+    EndLabelsFrom(folderId, false);
+    for (const auto& action : m_database.GetPendingActions(folderId))
+        if (action->folderId == folderId && action->uid != 0)
+            Forget(*action.GetBean());
+}
+
+// Under another UID.
+void CActionJournal::AwaitAnew(Action& action) {
+    const int wantedId = action.GetDestination();
+    Stay(action);
+    action.targetId = wantedId == action.folderId ? 0 : wantedId;
+    action.uid = 0;
+    action.since = static_cast<int>(TimeHelper::Now()) + kPatienceForSent; // a folder may be large
+    if (!action.IsLeaving())                                               // the mail is stored anew
+        action.mailId = 0;
+}
+
 void CActionJournal::OnRenumbered(int folderId) {
     EndLabelsFrom(folderId, false);
-    for (const auto& action : m_database.GetPendingActions(folderId)) {
-        if (action->folderId != folderId || action->uid == 0)
+    for (const auto& noted : m_database.GetPendingActions(folderId)) {
+        Action& action = *noted.GetBean();
+        if (action.folderId != folderId || action.uid == 0)
             continue;
-        m_database.ForgetPendingAction(action->recordId);
-        const auto mail = m_database.GetEMailContent(action->mailId);
-        const auto moved = mail.IsValid() && action->IsLeaving()
-                               ? FindLink(*mail.GetBean(), action->GetDestination(), 0)
-                               : link_ptr();
-        if (moved.IsValid())
-            m_task.SyncDeleteLinksImpl({moved});
+        const Action before = action;
+        AwaitAnew(action);
+        if (action.mailKey.empty() || !action.HasWish()) {
+            Forget(before);
+            continue;
+        }
+        if (action.targetId == Action::kForGood)
+            LeaveForGood(action, CEMailContentBean::IsIdOfLabelled(action.mailKey));
+        // Several mails without an id may have come in one second.
+        if (action.mailDate == 0 || action.mailKey.starts_with(std::to_string(action.mailDate) + " "))
+            action.mailDate = kNoMailsDate;
+        m_database.SavePendingAction(action);
     }
+}
+
+int CActionJournal::ForgetUnfound(int folderId) {
+    int count = 0;
+    for (const auto& action : m_database.GetPendingActions(folderId)) {
+        if (action->folderId != folderId || action->uid != 0 || action->mailDate == 0)
+            continue;
+        Forget(*action.GetBean());
+        ++count;
+    }
+    return count;
 }
 
 void CActionJournal::OnOtherServer() {
@@ -510,13 +559,8 @@ void CActionJournal::OnOtherServer() {
             Action& action = *noted.GetBean();
             if (action.folderId != folder->recordid || action.uid == 0)
                 continue;
-            const int wantedId = action.GetDestination();
-            Stay(action);
-            action.targetId = wantedId == action.folderId ? 0 : wantedId;
-            action.uid = 0;
-            action.since = static_cast<int>(TimeHelper::Now()) + kPatienceForSent; // a folder may be large
-            if (!action.IsLeaving())                                               // the mail is stored anew
-                action.mailId = 0;
+            AwaitAnew(action);
+            action.mailDate = 0;
             if (action.mailKey.empty() || !action.HasWish())
                 m_database.ForgetPendingAction(action.recordId);
             else
@@ -554,7 +598,7 @@ void CActionJournal::ForgetLost(int folderId) {
 
 void CActionJournal::OnFolderGone(int folderId) {
     EndLabelsFrom(folderId, true);
-    OnRenumbered(folderId);
+    ForgetAllIn(folderId);
     for (const auto& action : m_database.GetPendingActions(folderId)) {
         auto mail = m_database.GetEMailContent(action->mailId);
         if (action->folderId == folderId || IsLabel(*action.GetBean())) {

@@ -44,8 +44,11 @@ public:
     // Undoes it, as far as it is known here. Mails that aren't come back with the folder's synchronisation.
     void OnRefused(const server_command_t& command);
 
-    // The mails have got new UIDs, so that nothing can be done with the old ones.
+    // The mails have got new UIDs. What waits is done with those that are surely the same, once they have
+    // come anew.
     void OnRenumbered(int folderId);
+    // All mails have come anew. Gives the number of those for which something still waits.
+    int ForgetUnfound(int folderId);
     // All folders are another server's from now on. Nothing can be done with their mails until each was
     // compared; what waits is done with those that are found to be the same.
     void OnOtherServer();
@@ -79,6 +82,9 @@ private:
     unsigned FindUid(const Action& action);
     void BringBack(mail_ptr& mail, const Action& action);
     void LookAgain(const Action& action);
+    void Forget(const Action& action);
+    void ForgetAllIn(int folderId);
+    void AwaitAnew(Action& action);
 
     write_task_t& m_task;
     EMailNS::CEMailDatabaseManager& m_database;

@@ -1,5 +1,7 @@
 #include "Postwerk/email/sync/action/PendingChanges.h"
 
+#include <algorithm>
+
 namespace Varnu::PluginNS {
 
 using namespace EMailNS;
@@ -41,15 +43,24 @@ int CPendingChanges::Keep(unsigned uid, int flags) const {
     return found == m_byUid.end() ? flags : KeepMarks(*found->second.GetBean(), flags);
 }
 
-bool CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& looks, unsigned uid) {
-    auto found = m_arriving.find(uniqueId);
+bool CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& looks, unsigned date,
+                                unsigned uid) {
+    const auto find = [&](const std::string& key) {
+        const auto [first, last] = m_arriving.equal_range(key);
+        const auto found = std::find_if(first, last, [&](const auto& entry) {
+            return entry.second->mailDate == 0 || entry.second->mailDate == date;
+        });
+        return found == last ? m_arriving.end() : found;
+    };
+    auto found = find(uniqueId);
     if (found == m_arriving.end())
-        found = m_arriving.find(looks);
+        found = find(looks);
     if (found == m_arriving.end())
         return false;
     action_ptr action = found->second;
     m_arriving.erase(found);
     action->uid = uid;
+    action->mailDate = date;
     if (!action->HasWish()) {
         action.Delete();
         return false;

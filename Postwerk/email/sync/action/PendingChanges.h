@@ -25,8 +25,9 @@ public:
 
     // Whether mails have been moved to this folder whose UIDs aren't known.
     bool AwaitsMail() const { return m_awaitsMail; }
-    // Tells that a mail has come under this UID. True: what the person wants of it can be carried out now.
-    bool OnArrived(const std::string& uniqueId, const std::string& looks, unsigned uid);
+    // Tells that a mail of that date has come under this UID. True: what the person wants of it can be
+    // carried out now.
+    bool OnArrived(const std::string& uniqueId, const std::string& looks, unsigned date, unsigned uid);
 
 private:
     using action_ptr = EMailNS::BeanPointerT<EMailNS::CPendingActionBean>;

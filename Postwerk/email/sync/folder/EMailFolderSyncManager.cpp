@@ -6,6 +6,7 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/sync/Retry.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSync.h"
@@ -127,6 +128,15 @@ public:
     void RepairFolderLater(int folderId) override {
         if (m_isEnabled)
             m_repairs[folderId].Schedule([this, folderId] { RepairFolder(folderId); });
+    }
+
+    void FetchAnew(int folderId) override {
+        const auto onForgotten = [context = GetContext(), folderId](bool) {
+            PostToAccount(context, [folderId](CApplicationResource& services) {
+                services.EMailFolderSyncManager()->RepairFolder(folderId);
+            });
+        };
+        GetContext()->AppRes()->EMailSyncToDbLoop()->AsyncFolderValidity(folderId, 0, onForgotten);
     }
 
     // Until the whole inbox is here, its new mail comes beside the first synchronisation.

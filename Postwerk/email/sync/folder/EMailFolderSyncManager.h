@@ -52,6 +52,8 @@ public:
     // or after a pause that grows with each call.
     virtual void RepairFolder(int folderId) = 0;
     virtual void RepairFolderLater(int folderId) = 0;
+    // For one whose stored UIDs may mean other mails: all of it comes anew.
+    virtual void FetchAnew(int folderId) = 0;
 
     // Fetches the inbox's new mail.
     virtual void SyncInboxToLatest() = 0;

@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncPolicy.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/ExtcoreLibHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/RawLogger.h"
@@ -22,6 +23,7 @@
 #include "Postwerk/email/sync/folder/WritesInTurn.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 #include "Postwerk/email/sync/writer/Outcome.h"
+#include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
@@ -206,10 +208,8 @@ void Policy::Probe(const CMiniComPointerT<IDllJsonData>& mail) {
                                      : BeanPointerT<CEMailContentBean>();
         if (!stored.IsValid() || !IsOtherMail(*stored.GetBean(), record))
             return;
-        services->EMailSyncToDbLoop()->AsyncFolderValidity(self->m_folderId, 0, [self](bool) {
-            PostToAccount(self->GetContext(), [id = self->m_folderId](CApplicationResource& later) {
-                later.EMailFolderSyncManager()->RepairFolder(id);
-            });
+        PostToAccount(self->GetContext(), [id = self->m_folderId](CApplicationResource& later) {
+            later.EMailFolderSyncManager()->FetchAnew(id);
         });
     };
     CEMailWriteDatabaseLoop::GetInstance()->SafePost(check);
@@ -314,12 +314,24 @@ void Policy::OnSyncFinished(int) {
     const bool isFollowing = m_hasEnded.exchange(true);
     const bool isFirstEnd = !m_isFinished.exchange(true);
     const bool isAwaited = m_isAwaited.exchange(false);
+    if (const auto writer = isFirstEnd ? GetWriter() : nullptr)
+        writer->AsyncFolderWhole(m_folderId, [self = self_t(this)](int count) { self->TellUnfound(count); });
     if (std::exchange(m_hasNetworkError, false) || isFirstEnd || isAwaited)
         ReportEnd(kFolderSynced, isFirstEnd);
     if (m_tellsEnd.exchange(false))
         UI::EMailActionMessagePanel::DisplayMessage(LangUtils::GetMText("Sync Folder All Finish."));
     if (const auto writer = isFollowing && m_extent != Extent::NewMail ? GetWriter() : nullptr)
         writer->AsyncFolderCompared(m_folderId);
+}
+
+void Policy::TellUnfound(int count) {
+    if (count > 0)
+        PostToAccount(GetContext(), [=, id = m_folderId](CApplicationResource& services) {
+            if (const auto folder = services.EMailFolderManager()->GetFolderByRecordId(id))
+                CAppActions::Table().showError(
+                    AnyFormatString(LangUtils::GetMText("renumbered_unfound"),
+                                    CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName()), count));
+        });
 }
 
 void Policy::DoWhenError(IDllErrorCode* error) {

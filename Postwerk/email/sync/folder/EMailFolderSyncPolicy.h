@@ -52,6 +52,7 @@ private:
     void HandOverFlags(IDllList& flags);
     CMiniComPointerT<IDllList> TakeProbe(IDllList& mails);
     void Probe(const CMiniComPointerT<IDllJsonData>& mail);
+    void TellUnfound(int count);
     void OnFailedWrite();
     std::shared_ptr<COutcome> WatchWrite();
     void ReportEnd(int code, bool isFirstEnd);

@@ -107,7 +107,7 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
     const std::string looks =
         LooksOfMail(identity.messageId, ___RemoveReturnAndBlank(header->GetSubject()), identity.date);
     if (!identity.isLocal &&
-        m_pending.OnArrived(isOwn ? identity.ownId : identity.uniqueId, looks, identity.uid))
+        m_pending.OnArrived(isOwn ? identity.ownId : identity.uniqueId, looks, identity.date, identity.uid))
         CarryOutActions();
     if (!identity.isLocal && m_pending.IsLeaving(identity.uid))
         return {};
@@ -337,6 +337,7 @@ bool CEMailDllHandlerImpl::FollowMarksOfLabelled(mail_ptr_t& mail, const identit
         wish.mailKey = identity.uniqueId;
         wish.folderId = m_folderId;
         wish.uid = identity.uid;
+        wish.mailDate = identity.date;
         wish.since = static_cast<int>(TimeHelper::Now());
         m_database.SavePendingAction(wish);
         CarryOutActions();

@@ -30,6 +30,7 @@ public:
                          std::function<void(id_list_t changedMailIds)> done) override;
     void AsyncMailsGone(int folderId, unsigned validity, const uid_list_t& uids, result_t done) override;
     void AsyncFolderCompared(int folderId) override;
+    void AsyncFolderWhole(int folderId, std::function<void(int unfound)> done) override;
     void AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,
                                  std::function<void(const mail_list_t& stored, bool isWhole)> done) override;
     void AsyncFolderValidity(int folderId, unsigned validity,

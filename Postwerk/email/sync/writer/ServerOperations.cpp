@@ -262,6 +262,11 @@ void Writer::AsyncFolderCompared(int folderId) {
     __SafePost([=](write_task_t& task) { CActionJournal(task).ForgetLost(folderId); });
 }
 
+void Writer::AsyncFolderWhole(int folderId, std::function<void(int)> done) {
+    __SafePost(
+        [=](write_task_t& task) { task.AfterCommit(done, CActionJournal(task).ForgetUnfound(folderId)); });
+}
+
 void Writer::AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,
                                      std::function<void(const mail_list_t&, bool)> done) {
     __SafePostEx(kOrdinary, [batch = std::make_shared<CHeaderBatch>(folderId, headers, done)](

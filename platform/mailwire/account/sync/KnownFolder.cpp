@@ -42,7 +42,8 @@ bool KnownFolder::IsAnother(const Session& session) const {
 
 void KnownFolder::Check(const Session& session) const {
     if (IsAnother(session))
-        throw Failure(Refused(Refusal::Layer, "The mail server has numbered the folder's mails anew"));
+        throw Failure(
+            Refused(Refusal::Layer, "The mail server has numbered the folder's mails anew", kRenumberedCode));
     *m_uidValidity = session.GetUidValidity();
 }
 

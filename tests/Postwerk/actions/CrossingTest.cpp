@@ -144,6 +144,22 @@ TEST_F(Elsewhere, AFolderThatWasRenamedOrDeletedLosesNoMail) {
     EXPECT_EQ(m_me.OnServer().size(), 2);
 }
 
+TEST_F(Elsewhere, AnEmptyFolderThatWasNeverOpenedIsKnownUnderItsNewName) {
+    m_me.m_provider.Ask("account.save('filed')");
+    m_me.Start();
+    ASSERT_TRUE(WaitFor([&] { // so the first answer has been stored
+        return std::stoi(m_me.m_provider.Ask("len(account.said('STATUS', 'Work'))")) > 2;
+    }));
+    StoreAccount::Settle();
+    GoOffline();
+    m_me.Do("INBOX", "filed", To("Work"));
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("(account.folders.update(Projects=account.folders.pop('Work')), "
+                        "setattr(account.folders['Projects'], 'name', 'Projects'))");
+    m_me.GetLine().Repair();
+    ExpectBoth({"Projects/filed"});
+}
+
 // Nobody can say then whether the folder of the first has got another name.
 TEST_F(Elsewhere, AListOfFoldersThatStaysIncompleteHoldsNothingUp) {
     for (const std::string subject : {"filed", "star"})

@@ -36,6 +36,7 @@ bool AreStored(CApplicationResource& services, const CServerFolderList::folders_
                    return folder->GetFolderName() == listed->name &&
                           folder->GetFolderType() == listed->boxType &&
                           folder->CanSelected() == listed->selectable &&
+                          (listed->uidValidity == 0 || folder->GetVersion() == listed->uidValidity) &&
                           folder->IsOfOthers() == listed->isOfOthers;
                });
            });

@@ -29,11 +29,18 @@ void DeleteFolder(write_task_t& task, folder_ptr_t& folder) {
     folder.Delete();
 }
 
+// Of a folder that was never opened, only the server's list has told it. Mails may be on their way there.
+unsigned long long NumberingOf(const CEMailFolderBean& folder) {
+    return folder.m_validUID != 0 ? folder.m_validUID : folder.GetVersion();
+}
+
 // That a folder which is listed for the first time is one that has got another name: no other on either side
 // has its numbering.
 folder_ptr_t TakeRenamed(std::map<std::string, folder_ptr_t>& unlisted, const folder_list_t& listed,
                          const EMailDllFolderInfo& fresh) {
-    const auto isIt = [&](const auto& entry) { return entry.second->m_validUID == fresh.uidValidity; };
+    const auto isIt = [&](const auto& entry) {
+        return NumberingOf(*entry.second.GetBean()) == fresh.uidValidity;
+    };
     const auto hasSame = [&](const auto& other) { return other->uidValidity == fresh.uidValidity; };
     if (fresh.uidValidity == 0 || std::ranges::count_if(unlisted, isIt) != 1 ||
         std::ranges::count_if(listed, hasSame) != 1)
@@ -68,8 +75,9 @@ void Writer::AsyncCheckFolder(const folder_list_t& serverFolders, done_t done) {
                 folder = CreateFolder(task.Database(), listed->name);
                 folder->m_validUID = listed->validUID;
             }
-            if (isKnown && folder->m_folderType == listed->boxType &&
-                (folder->canSelected != 0) == listed->selectable &&
+            const auto numbering = listed->uidValidity ? listed->uidValidity : folder->m_version;
+            if (std::exchange(folder->m_version, numbering) == numbering && isKnown &&
+                folder->m_folderType == listed->boxType && (folder->canSelected != 0) == listed->selectable &&
                 folder->m_folderDelimiter == listed->delimiter && folder->IsOfOthers() == listed->isOfOthers)
                 continue;
             folder->m_folderType = listed->boxType;

@@ -7,6 +7,7 @@
 #include "platform/mailwire/net/Stream.h"
 #include "platform/mailwire/record/Result.h"
 
+#include <atomic>
 #include <deque>
 #include <memory>
 #include <optional>
@@ -62,6 +63,7 @@ public:
     void ForgetFolder() { m_folder.clear(); } // whichever is used next is opened anew
     // The same, where this mail may have come in since: a server shows a folder as it was when it was opened.
     void ExpectUid(uint32_t uid);
+    unsigned GetNumber() const { return m_number; }           // no other of this run has it
     const std::string& GetFolder() const { return m_folder; } // the open one
     bool IsOpen(const std::string& folder) const { return folder == m_folder; }
     bool WasOpenedLast(const std::string& folder) const { return folder == m_lastFolder; }
@@ -103,6 +105,9 @@ private:
     void Tell(const Response& response) const;
     std::optional<Result> Conclude(const Response& response);
 
+    static inline std::atomic<unsigned> m_lastNumber = 0;
+
+    const unsigned m_number = ++m_lastNumber;
     const std::unique_ptr<Stream> m_stream;
     ResponseReader m_reader{*m_stream};
     std::string m_unsent;

@@ -146,45 +146,57 @@ TEST_F(FolderSync, AFolderThatIsNumberedAnewIsFetchedAnewAsAWhole) {
     }
 }
 
-TEST_F(FolderSync, MailUnderTheUidOfALostOneIsFoundAtTheNextStart) {
+// Such reports differ only in their ids and dates.
+TEST_F(FolderSync, MailUnderTheUidOfALostOneIsFoundAtTheNextStartAndWhileTheProgramRuns) {
     SignIn(30);
-    const auto save = [&](const std::string& subject) {
-        m_imap.Save(kAddress, "INBOX", SimpleMail(subject));
+    const auto save = [&](const std::string& id) {
+        m_imap.Save(kAddress, "INBOX",
+                    "From: nas@example.org\r\nSubject: Daily report\r\nMessage-ID: <" + id +
+                        "@example.org>\r\nDate: Sat, 26 Dec 2026 10:00:0" + std::to_string(id.size()) +
+                        " +0000\r\n\r\ntext\r\n");
+    };
+    const auto isHere = [&](const std::string& id) {
+        return !Sql()("select 1 from emailContentBean_t where m_messageID like '%" + id + "@%'").empty();
     };
     const auto& box = std::filesystem::path(m_imap.GetConfigFile()).parent_path() / "mail" / kAddress;
     const auto backup = box.parent_path() / "backup";
-    RunCommand({"cp", "-a", box, backup});
-    save("lost");
-    m_me->Sync();
-    const int lostId = m_me->MailId("lost");
-    ASSERT_NE(lostId, 0);
-    m_imap.Stop();
-    RunCommand({"rm", "-r", box});
-    RunCommand({"mv", backup, box});
-    m_imap.Start();
-    save("new");
-    Syncs().RepairFolder(m_me->FolderId());
-    EXPECT_TRUE(WaitFor([&] { return m_me->MailId("new") != 0; }));
-    EXPECT_TRUE(BecomesEqual());
-    EXPECT_EQ(m_me->MailId("lost"), 0);
+    for (const std::string round : {"1", "2"}) {
+        RunCommand({"cp", "-a", box, backup});
+        save("lost" + round);
+        ASSERT_TRUE(WaitFor([&] { return isHere("lost" + round); }));
+        StoreAccount::Settle();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // it has come in another second
+        m_imap.Stop();
+        RunCommand({"rm", "-r", box});
+        RunCommand({"mv", backup, box});
+        m_imap.Start();
+        save("new" + round);
+        if (round == "1")
+            Syncs().RepairFolder(m_me->FolderId());
+        else
+            Syncs().ReSyncFolder(m_me->FolderId());
+        EXPECT_TRUE(WaitFor([&] { return isHere("new" + round); })) << round;
+        EXPECT_TRUE(BecomesEqual());
+        EXPECT_FALSE(isHere("lost" + round));
+    }
 }
 
-// The copies of an individual mail are one here. They differ in id and date, and its subject ends in a blank.
+// The copies of an individual mail are one here. They differ in id and date.
 TEST_F(FolderSync, ASentFolderWithIndividualCopiesIsNotFetchedAnewAtEachStart) {
     SignIn(0);
     for (const std::string recipient : {"ann", "cleo"}) {
         m_imap.Save(kAddress, "Sent",
                     "From: " + std::string(kAddress) + "\r\nTo: " + recipient +
                         "@example.org\r\nMessage-ID: <" + recipient +
-                        "@example.org>\r\nX-Zorvan-Guid: qzt_1\r\n" +
-                        "Subject: =?utf-8?q?Gr=C3=BC=C3=9Fe_?=\r\n\r\ntext\r\n");
+                        "@example.org>\r\nX-Zorvan-Guid: qzt_1\r\n" + "Date: Sat, 26 Dec 2026 10:00:0" +
+                        std::to_string(recipient.size()) + " +0000\r\nSubject: Greetings\r\n\r\ntext\r\n");
         std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     }
     m_me->Sync("Sent");
-    const int before = m_me->MailId("Grüße", "Sent");
+    const int before = m_me->MailId("Greetings", "Sent");
     ASSERT_NE(before, 0);
     Syncs().RepairFolder(m_me->FolderId("Sent"));
-    EXPECT_FALSE(WaitFor([&] { return m_me->MailId("Grüße", "Sent") != before; }, 3'000));
+    EXPECT_FALSE(WaitFor([&] { return m_me->MailId("Greetings", "Sent") != before; }, 3'000));
 }
 
 TEST_F(FolderSync, TriesAgainAfterTheDatabaseHasRefusedMail) {

@@ -21,7 +21,6 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/sync/folder/PCSyncPolicy.h"
 #include "Postwerk/email/sync/folder/WritesInTurn.h"
-#include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 #include "Postwerk/email/sync/writer/Outcome.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailActionMessagePanel.h"
@@ -73,11 +72,13 @@ unsigned NewestCommon(const uid_list_t& listed, const uid_list_t& local) {
     return found == local.rend() ? 0 : *found;
 }
 
-// Servers and the Sent folder's copies may differ in one of these.
+// Servers and the Sent folder's copies may differ in one of these. Those of an individual mail are one here.
 bool IsOtherMail(const CEMailContentBean& stored, const IEMailContent& record) {
     const auto header = record.GetHeader();
     return header && !header->GetMessageId().empty() && header->GetMessageId() != stored.m_messageID &&
-           ___RemoveReturnAndBlank(header->GetSubject()) != stored.m_subject &&
+           record.GetZorvanInfo() != stored.uniqueId &&
+           (header->GetSubject() != stored.m_subject ||
+            static_cast<unsigned>(header->GetDate()) != stored.m_date) &&
            record.GetInternalDate() != 0 &&
            static_cast<unsigned>(record.GetInternalDate()) != stored.serverdate;
 }
@@ -182,7 +183,7 @@ void Policy::DoFilter(const unsigned* uids, int count, IFolderSyncResponse* resp
         if (const auto writer = isFirst && toFetch.empty() ? self->GetWriter() : nullptr)
             writer->AsyncFolderCompared(self->m_folderId);
         uid_list_t known = self->m_extent == Extent::NewMail ? uid_list_t() : local;
-        if (isFirst && !std::exchange(self->m_hasProbed, true))
+        if (isFirst && !self->m_hasProbed.exchange(true))
             if (const unsigned probe = NewestCommon(listed, known)) { // its marks come with it
                 self->m_probe = probe;
                 toFetch.insert(std::ranges::upper_bound(toFetch, probe), probe);
@@ -256,6 +257,8 @@ void Policy::DoWithHeaderList(IDllJsonData* mails) {
 void Policy::DoWithFlagList(IDllJsonData* flags) {
     if (flags && flags->HasItem("gone"))
         return OnGone(*flags);
+    if (flags && flags->GetInt32("isnewwalk"))
+        m_hasProbed = false;
     if (flags && flags->HasItem("uidvalidity"))
         return OnValidity(flags->GetInt32("uidvalidity"), flags->GetInt32("uidnext"));
     if (const auto list = ListOf(flags))

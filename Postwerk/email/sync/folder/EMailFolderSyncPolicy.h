@@ -69,7 +69,7 @@ private:
     std::atomic<bool> m_isAwaited = false;
     std::atomic<bool> m_isValidityPending = false; // the store may still hold UIDs of another numbering
     std::atomic<bool> m_hasFailedWrite = false;
-    bool m_hasProbed = false;
+    std::atomic<bool> m_hasProbed = false;
     std::atomic<unsigned> m_probe = 0; // a stored mail that is fetched again: is it still the same?
 };
 

@@ -63,14 +63,14 @@ bool IsOfType(CEMailDatabaseManager& database, int folderId, int type) {
     return folder.IsValid() && folder->m_folderType == type;
 }
 
-} // namespace
-
 std::string ___RemoveReturnAndBlank(std::string subject) {
     std::erase(subject, '\r');
     std::ranges::replace(subject, '\n', ' ');
     boost::trim_if(subject, [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); });
     return subject;
 }
+
+} // namespace
 
 bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail, int flags, int folderId) {
     const auto liesElsewhere = [&] {

@@ -9,9 +9,6 @@ namespace Varnu::PluginNS {
 
 class IEMailContent;
 
-// A subject as it is stored.
-std::string ___RemoveReturnAndBlank(std::string subject);
-
 // Gives a stored mail the flags that the server has for its copy in this folder. False: nothing has changed.
 // What is sent counts as read at once, so the Sent copy of a mail to oneself doesn't tell whether the one
 // that came back has been read.

@@ -284,6 +284,8 @@ void SyncRun::RequireList(Session& session) {
     FolderBook& book = m_account->GetFolders();
     // Mail that came in since would be missing in an old list, and the first window is open upwards.
     const bool isFirst = m_state == State::Offering && !m_numbering.walk.HasBegun() && !m_numbering.isWhole;
+    if (isFirst)
+        m_numbering.session = session.GetNumber();
     if (m_numbering.isListCurrent && !isFirst &&
         book.GetReportedValidity(m_folder) == m_numbering.uidValidity)
         return;
@@ -327,13 +329,14 @@ void SyncRun::Restart(const FolderState& now) {
     m_numbering.uidValidity = now.uidValidity;
     m_offered = {};
     m_state = State::Offering;
-    TellNumbering(now.uidNext);
+    TellNumbering(now.uidNext, true);
 }
 
 // The policy begins at the top then.
-void SyncRun::TellNumbering(uint32_t uidNext) {
+void SyncRun::TellNumbering(uint32_t uidNext, bool isNewWalk) {
     const Json record = Json::object{{"uidvalidity", static_cast<int>(m_numbering.uidValidity)},
-                                     {"uidnext", static_cast<int>(uidNext)}};
+                                     {"uidnext", static_cast<int>(uidNext)},
+                                     {"isnewwalk", isNewWalk ? 1 : 0}};
     CallPolicy([&](auto& policy) { policy.DoWithFlagList(DllJsonData::Make(record).Get()); });
 }
 

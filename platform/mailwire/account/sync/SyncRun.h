@@ -78,6 +78,8 @@ private:
         bool isWhole = false;   // the program has all of it
         uint32_t lowestNew = 0; // of the mails that have come in since
         bool needsList = false; // the server's account of the changes doesn't add up
+        unsigned session = 0;   // on which the program's mails have last been found to be the server's
+        std::pair<uint32_t, int> newest; // that the program was given: its UID and when it came in
     };
 
     // The batch that the program decides on, until all that its answer asked for is handed over.
@@ -121,6 +123,7 @@ private:
     void End();
 
     void Ask(Session& session);
+    bool HasGoneBack(Session& session, const FolderState& now, bool isToldWithOthers);
     void Compare(Session& session);
     bool CompareChanges(Session& session);
     bool CompareMarks(Session& session);
@@ -134,7 +137,7 @@ private:
         return session.GetUidValidity() != m_numbering.uidValidity;
     }
     void Restart(const FolderState& now);
-    void TellNumbering(uint32_t uidNext);
+    void TellNumbering(uint32_t uidNext, bool isNewWalk = false);
     void NoteChanges();
     std::string GetRawName(Session& session) const;
     void GiveTurnBack();

@@ -34,6 +34,10 @@ void SyncRun::Ask(Session& session) {
         now = {session.Reopen(rawName), std::nullopt};
     else
         now = ReadStatus(session, rawName);
+    if (HasGoneBack(session, now.state, told.has_value())) {
+        Restart(now.state);
+        return Continue(m_state);
+    }
     const auto isUnseen = [](const auto& mail) { return (mail.second & 1) == 0; };
     const std::size_t unseenCount =
         known.image.CountUnseen() + std::ranges::count_if(known.deleted, isUnseen);
@@ -49,6 +53,23 @@ void SyncRun::Ask(Session& session) {
     m_numbering.needsList =
         known.compared.modSeq == 0 && (now.state != known.compared || now.state.uidNext == 0);
     Continue(State::Comparing);
+}
+
+// A server that was restored from a backup gives the UIDs of lost mails to new ones. That can't happen while
+// a connection lasts. After it the newest mail tells, of the inbox and of what is asked for by itself.
+bool SyncRun::HasGoneBack(Session& session, const FolderState& now, bool isToldWithOthers) {
+    if (session.GetNumber() == m_numbering.session || now.uidValidity != m_numbering.uidValidity)
+        return false;
+    bool hasGoneBack = now.uidNext != 0 && now.uidNext < m_numbering.compared.uidNext;
+    if (!hasGoneBack && isToldWithOthers && m_folder != "INBOX")
+        return false;
+    if (const auto [uid, date] = m_numbering.newest; !hasGoneBack && uid != 0) {
+        const Fetched fetched = FetchIdentities(session, GetRawName(session), {uid});
+        const auto mail = fetched.mails.find(uid);
+        hasGoneBack = mail != fetched.mails.end() && mail->second.date != 0 && mail->second.date != date;
+    }
+    m_numbering.session = session.GetNumber();
+    return hasGoneBack;
 }
 
 void SyncRun::Compare(Session& session) {

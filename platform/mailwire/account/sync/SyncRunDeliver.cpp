@@ -159,8 +159,11 @@ void SyncRun::HandOver(const Json::array& mails, std::map<uint32_t, std::vector<
     texts.Expect(shelf, mails);
     for (auto& [uid, parts] : wholeMails)
         texts.PutExpected(shelf, uid, std::move(parts));
-    for (const Json& mail : mails)
-        m_offered.told[static_cast<uint32_t>(mail["uid"].int_value())] = mail["flag"].int_value();
+    for (const Json& mail : mails) {
+        const auto uid = static_cast<uint32_t>(mail["uid"].int_value());
+        m_offered.told[uid] = mail["flag"].int_value();
+        m_numbering.newest = std::max(m_numbering.newest, {uid, mail["serverdate"].int_value()});
+    }
     CallPolicy([&](auto& policy) { policy.DoWithHeaderList(DllJsonData::Make(mails).Get()); });
 }
 

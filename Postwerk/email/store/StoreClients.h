@@ -35,6 +35,7 @@ public:
     virtual ~IEMailGroupCache() = default;
     virtual int UpdateExists(const std::unordered_set<int>& ids) = 0;
     virtual void RemoveFromCache(const std::unordered_set<int>& ids) = 0;
+    virtual void NoteJoined(int id, int joinedId) = 0; // the mails of the first are in the second now
 };
 
 // EMailFolderManager

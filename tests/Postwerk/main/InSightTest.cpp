@@ -76,6 +76,15 @@ protected:
         list[std::wstring(subject.begin(), subject.end())];
     }
 
+    std::wstring Receive(const std::string& subject, const std::string& references) {
+        Server().Save(user, "INBOX",
+                      "From: ben@example.org\nSubject: " + subject + "\nMessage-ID: <" + subject +
+                          "@x>\nReferences: " + references + "\n\nText\n");
+        const std::wstring title(subject.begin(), subject.end());
+        EXPECT_SOON(list.Titles().front(), title);
+        return title;
+    }
+
     static constexpr const char* kMenuItems[] = {"Open in a window", "Reply",         "Reply all",
                                                  "Forward",          "Edit as new",   "Move to Archive",
                                                  "Mark as spam",     "Move to Trash", "Delete Permanent"};
@@ -444,6 +453,25 @@ TEST_F(InSight, AnotherMailThatGoesOpensNothing) {
     EXPECT_SOON(std::ranges::count(list.Titles(), rows[0]), 0);
     Pause(300);
     EXPECT_EQ(opened, 0);
+}
+
+// The row goes, as both are one conversation now.
+TEST_F(InSight, AMailStaysOpenWhenALaterOneJoinsItsConversationWithAnother) {
+    Begin(6);
+    Receive("Plan", "<missing@x>");
+    const std::wstring open = Receive("Offer", "<also-missing@x>");
+    DoubleClick(list[open]);
+    EXPECT_SOON(TitleInFront(), open);
+    EXPECT_SOON(list.Selected(), Texts{open});
+    const std::wstring joined = Receive("Order", "<missing@x> <Offer@x>");
+    EXPECT_SOON(list.TextsOf("budge").front(), L"3");
+    EXPECT_SOON(list.Selected(), Texts{joined});
+    Pause(300);
+    EXPECT_EQ(TitleInFront(), open);
+    CloseOtherWindows();
+    Click("tab_archive");
+    EXPECT_SOON(std::ranges::count(OnServer("Archive"), "Offer"), 1);
+    EXPECT_SOON(std::ranges::count(OnServer("INBOX"), "Offer"), 0);
 }
 
 TEST_F(InSight, DeleteMeansTheMarkedRowOnlyWhileNoMailIsOpen) {

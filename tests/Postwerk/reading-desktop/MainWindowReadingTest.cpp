@@ -223,6 +223,22 @@ TEST_F(Reading, NoCommandMeansAnAnswerThatThePersonHasYetToSee) {
     CAppActions::Table() = wired;
 }
 
+TEST_F(Reading, NoCommandMeansWhatALaterMailHasJoinedWithTheOpenOne) {
+    Put({.subject = "Lunch", .text = "noon", .read = true});
+    Put({.subject = "Plan", .answers = "missing@x", .read = true});
+    SignIn();
+    list[L"Plan"];
+    Put({.subject = "Offer", .id = "offer@x", .answers = "also-missing@x"});
+    Open("Offer");
+    Server().Save(user, "INBOX",
+                  "From: dora@example.org\nSubject: Order\nReferences: <missing@x> <offer@x>\n\nText\n");
+    EXPECT_TRUE(page.Becomes("$$('.mail').length", "3"));
+    EXPECT_SOON(OnServer("INBOX", "UNSEEN"), {});
+    Click("tab_delete");
+    EXPECT_SOON(OnServer("Trash"), {"Offer", "Order"});
+    EXPECT_EQ(OnServer("INBOX"), (std::vector<std::string>{"Lunch", "Plan"}));
+}
+
 TEST_F(Reading, PrintsTheMailInSightWhateverHappensToTheList) {
     Put({.subject = "One", .text = "first"});
     Put({.subject = "Two", .text = "second"});

@@ -64,6 +64,7 @@ struct Groups : Service<IEMailGroupCache> {
     using Service::Service;
     int UpdateExists(ids_t ids) override { return Hear("reload groups", ids); }
     void RemoveFromCache(ids_t ids) override { Hear("drop groups", ids); }
+    void NoteJoined(int, int) override {}
 };
 struct Folders : Service<IEMailFolderCache> {
     using Service::Service;

@@ -27,7 +27,15 @@ email_group_list_t CEMailGroupManager::__GetGroupList(const std::vector<row_t>& 
     return groups;
 }
 
+int CEMailGroupManager::GetPresentId(int groupId) const {
+    auto joined = m_joined.find(groupId);
+    for (; joined != m_joined.end(); joined = m_joined.find(groupId))
+        groupId = joined->second;
+    return groupId;
+}
+
 boost::shared_ptr<CEMailGroup> CEMailGroupManager::GetGroup(int groupId) {
+    groupId = GetPresentId(groupId);
     if (auto group = m_groups.Find(groupId))
         return group;
     const row_t row = CModelServices(*this).Database()->QueryEMailGroupById(groupId);

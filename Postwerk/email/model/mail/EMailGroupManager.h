@@ -5,6 +5,7 @@
 #include "Postwerk/email/store/StoreClients.h"
 
 #include <string>
+#include <unordered_map>
 
 namespace Varnu::PluginNS {
 
@@ -15,7 +16,10 @@ public:
     static boost::shared_ptr<CEMailGroupManager> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
 
-    boost::shared_ptr<CEMailGroup> GetGroup(int groupId); // null when there is no such conversation
+    // Null when there is no such conversation. One that a later mail has joined with another gives that: a
+    // window or a page that shows it still has the former id.
+    boost::shared_ptr<CEMailGroup> GetGroup(int groupId);
+    int GetPresentId(int groupId) const;
     email_group_list_t GetGroupList(int folderId, int limit);
     email_group_list_t GetGroupListByContentIdList(const std::vector<std::string>& mailIds);
     email_group_list_t GetGroupListByIdList(const std::vector<std::string>& groupIds);
@@ -26,6 +30,7 @@ public:
     // For the store's listener.
     int UpdateExists(const id_set_t& groupIds) override; // how many were cached
     void RemoveFromCache(const id_set_t& groupIds) override;
+    void NoteJoined(int groupId, int joinedId) override { m_joined[groupId] = joinedId; }
 
     // The program doesn't call what follows.
     email_group_list_t GetGroupListByFolder(int folderId);
@@ -39,6 +44,7 @@ private:
     email_group_list_t __GetGroupList(const std::vector<row_t>& rows);
 
     CIdentityCacheT<int, CEMailGroup> m_groups{5000};
+    std::unordered_map<int, int> m_joined; // always with an older one
 };
 
 } // namespace Varnu::PluginNS

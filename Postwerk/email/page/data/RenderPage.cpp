@@ -118,7 +118,7 @@ void CBaseRenderPage::MarkSeenAsRead() {
 
 CBaseRenderPage::id_set_t CBaseRenderPage::GetUnseen() const {
     const auto services = m_newcomers.empty() ? nullptr : GetContext()->AppRes();
-    id_set_t unseen;
+    id_set_t unseen = m_notChosen;
     for (const int mailId : m_newcomers)
         if (const auto mail = services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
             mail && !mail->IsReaded()) // else it was seen elsewhere
@@ -197,7 +197,8 @@ void CBaseRenderPage::NotifyAttachChange(int mailId, const std::string& partId) 
 CEmailGroupRenderPage::CEmailGroupRenderPage(const boost::shared_ptr<CEMailContext>& context,
                                              const boost::weak_ptr<CChromeView>& view, int groupId)
     : CBaseRenderPage(context, view)
-    , m_groupId(groupId) {
+    , m_groupId(groupId)
+    , m_presentId(groupId) {
     if (const auto hub = context->UINotifyManager())
         m_connections.push_back(
             hub->onEMailGroupDbChange.Add([this](const auto& change) { __OnEMailGroupDbChange(*change); }));
@@ -217,12 +218,26 @@ CBaseRenderPage::list_change_t CEmailGroupRenderPage::HandleEmailList(const id_s
 }
 
 void CEmailGroupRenderPage::__OnEMailGroupDbChange(const DbChangeInfoAndFolderChange_t& change) {
-    if (change.deleteSet.contains(m_groupId)) {
+    const auto services = GetContext()->AppRes();
+    const int groupId = services ? services->EMailGroupManager()->GetPresentId(m_groupId) : m_groupId;
+    if (change.deleteSet.contains(groupId)) {
         CPageActions::Table().closeGroupForm(GetContext(), m_groupId);
-    } else if (change.updateSet.contains(m_groupId)) {
+    } else if (change.updateSet.contains(groupId)) {
         _Push("groupInfoChanged()");
+        const auto group = services ? services->EMailGroupManager()->GetGroup(groupId) : nullptr;
+        if (std::exchange(m_presentId, groupId) != groupId && group)
+            __OnJoined(*group);
         _PushListChange(HandleEmailList({}));
     }
+}
+
+// The person has opened only what was shown before. The other mails may lie out of sight above it.
+void CEmailGroupRenderPage::__OnJoined(PluginNS::CEMailGroup& group) {
+    if (m_shown.empty()) // the page is yet to begin, with all of them
+        return;
+    for (const auto& mail : group.GetEMailList())
+        if (mail->IsReaded() && !m_shown.contains(mail->GetRecordId()))
+            m_notChosen.insert(mail->GetRecordId());
 }
 
 CSingleEmailRenderPage::CSingleEmailRenderPage(const boost::shared_ptr<CEMailContext>& context,

@@ -66,6 +66,7 @@ protected:
     void _Push(const std::string& call) const;
 
     std::set<int> m_shown;
+    id_set_t m_notChosen; // mails that no command means, though they were read
     bool m_hasMore = true;
     std::vector<CTypedNotifyWrapper> m_connections;
 
@@ -94,8 +95,10 @@ public:
 private:
     list_change_t HandleEmailList(const id_set_t&) override;
     void __OnEMailGroupDbChange(const DbChangeInfoAndFolderChange_t& change);
+    void __OnJoined(PluginNS::CEMailGroup& group);
 
     const int m_groupId;
+    int m_presentId; // another one once a later mail has joined the two
 };
 
 class CSingleEmailRenderPage : public CBaseRenderPage {

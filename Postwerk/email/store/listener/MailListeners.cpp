@@ -143,8 +143,15 @@ void CEMailGroupBeanListener::OnBeanPorcessing() {
         change->folderPriorityMap[folderId] =
             boost::make_shared<std::set<std::uint64_t>>(std::move(priorities));
 
-    _PostToUI([change](CApplicationResource& services, CEMailUINotifyManager& notify) {
+    std::vector<std::pair<int, int>> joined;
+    for (const auto& group : m_deleted)
+        if (group->m_joinedId)
+            joined.emplace_back(group->groupid, group->m_joinedId);
+
+    _PostToUI([change, joined](CApplicationResource& services, CEMailUINotifyManager& notify) {
         if (const auto groups = services.EMailGroupManager<IEMailGroupCache>()) {
+            for (const auto& [id, joinedId] : joined)
+                groups->NoteJoined(id, joinedId);
             groups->UpdateExists(change->updateSet);
             groups->RemoveFromCache(change->deleteSet);
         }

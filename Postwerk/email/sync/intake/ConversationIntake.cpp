@@ -245,8 +245,10 @@ void CConversationIntake::Merge(int groupId, int targetId, std::set<std::string>
     }
     m_held.erase(groupId);
     m_beginnings.erase(targetId);
-    if (auto group = m_database.QueryEMailGroupById(groupId); group.IsValid())
+    if (auto group = m_database.QueryEMailGroupById(groupId); group.IsValid()) {
+        group->m_joinedId = targetId;
         group.Delete();
+    }
     __UpdateGroupInfo(targetId);
 }
 

@@ -109,7 +109,8 @@ email_group_list_t CEMailStarredDataSource::GetList() {
     const auto services = GetContext()->AppRes();
     email_group_list_t groups;
     for (const int id : services->EMailFavManager()->GetLoadedList())
-        if (const auto group = services->EMailGroupManager()->GetGroup(id))
+        if (const auto group = services->EMailGroupManager()->GetGroup(id);
+            group && !std::ranges::count(groups, group)) // two may be one by now
             groups.push_back(group);
     return groups;
 }

@@ -151,7 +151,19 @@ void CEMailListView::__Show(const boost::shared_ptr<IEMailGroupDataSource>& sour
 void CEMailListView::Refresh() {
     SetListBackground(m_table, m_section.IsEmpty());
     m_table.NotifyDataSetChanged();
+    __FollowOpened();
     __CloseIfGone();
+}
+
+// Its row has gone where a later mail has joined it with an older conversation.
+void CEMailListView::__FollowOpened() {
+    const auto group = __GetOpened();
+    if (!group || group->GetGroupId() == m_opened)
+        return;
+    m_opened = group->GetGroupId();
+    const index_path_t shown = __FindShown();
+    if (shown.row >= 0 && __GetSelection().empty())
+        m_table.SelectIndexList({shown});
 }
 
 boost::shared_ptr<CEMailGroup> CEMailListView::__GetOpened() const {

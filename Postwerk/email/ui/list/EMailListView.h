@@ -48,6 +48,7 @@ private:
     void __TellSelected();
     void __OpenSelected();
     void __OpenNext(index_path_t last);
+    void __FollowOpened();
     void __CloseIfGone();
     void __ComeBack();
     void __OnDoubleClick(index_path_t path);

@@ -82,11 +82,14 @@ bool CMailInSight::IsWithin(const std::vector<int>& mailIds) const {
 // There may be tens of thousands, so none is read.
 CChosenMails CMailInSight::GetChosen() const {
     const auto services = m_context && !m_mailId ? m_context->AppRes() : nullptr;
+    if (!services)
+        return {m_context, m_folderId, RecordIdsOf(GetMails())};
+    std::vector<int> groupIds = m_groupIds;
+    if (groupIds.size() == 1)
+        groupIds.front() = services->EMailGroupManager()->GetPresentId(groupIds.front());
     return {m_context, m_folderId,
-            services
-                ? WithoutUnseen(services->EMailDatabaseManager()->GetEMailIdsInFolder(m_groupIds, m_folderId),
-                                __GetUnseen())
-                : RecordIdsOf(GetMails())};
+            WithoutUnseen(services->EMailDatabaseManager()->GetEMailIdsInFolder(groupIds, m_folderId),
+                          __GetUnseen())};
 }
 
 int CMailInSight::GetFolderType() const {

@@ -96,7 +96,7 @@ public:
         if (view != UI::view_mail && view != UI::view_addrbook)
             m_reading->ShowDefaultPage();
         if (!UI::CMainUISwitchMonitor::IsShowEmail()) // the rows stay selected behind the page
-            m_reading->SetSelected(0, {});
+            m_reading->SetSelected({});
     }
 
 private:

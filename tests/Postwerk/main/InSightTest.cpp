@@ -455,6 +455,32 @@ TEST_F(InSight, AnotherMailThatGoesOpensNothing) {
     EXPECT_EQ(opened, 0);
 }
 
+TEST_F(InSight, SeveralSelectedRowsMeanNoAnswerThatHasComeSince) {
+    Begin(6);
+    const std::function<void(ZQ::UI::IUIObject*)> archive[] = {
+        [this](auto*) { Click("tab_archive"); },
+        [](auto* row) {
+            RightClick(row);
+            Pick("Move to Archive");
+        },
+    };
+    for (int i = 0; i < 2; ++i) {
+        const std::string number = std::to_string(i);
+        const std::wstring plan = Receive("Plan" + number, "<a" + number + "@x>"),
+                           offer = Receive("Offer" + number, "<b" + number + "@x>");
+        Open(offer);
+        ZQ::Testing::Click(list[plan], Button::Left, Ctrl);
+        EXPECT_SOON(list.Selected(), Texts{offer, plan});
+        Pause(1'100);
+        const std::wstring answer = Receive("Answer" + number, "<Plan" + number + "@x>");
+        EXPECT_SOON(list.Selected(), Texts{answer, offer});
+        archive[i](list[offer]);
+        EXPECT_SOON(std::ranges::count(OnServer("Archive"), "Plan" + number), 1);
+        EXPECT_SOON(std::ranges::count(OnServer("Archive"), "Offer" + number), 1);
+        EXPECT_EQ(std::ranges::count(OnServer("INBOX", "UNSEEN"), "Answer" + number), 1);
+    }
+}
+
 // The row goes, as both are one conversation now.
 TEST_F(InSight, AMailStaysOpenWhenALaterOneJoinsItsConversationWithAnother) {
     Begin(6);

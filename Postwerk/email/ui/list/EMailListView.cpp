@@ -56,6 +56,7 @@ void CEMailListView::_OnContextChanged() {
     m_section.SetContext(GetContext());
     m_awaitedFolderType = m_folderId = m_resetFolderId = m_opened = m_justOpened = 0;
     m_resetSource.reset();
+    m_selected = {};
     m_foldersChanged = {};
     m_mailsRemoved = {};
     m_mailsMoved = {};
@@ -88,8 +89,14 @@ void CEMailListView::SetFolderType(int type) {
 
 // Those of a list that is out of sight are nobody's choice.
 void CEMailListView::__TellSelected() {
-    m_reading->SetSelected(GetMeantFolderId(),
-                           UI::CMainUISwitchMonitor::IsShowEmail() ? __GetSelectedIds() : std::vector<int>());
+    const std::vector<int> ids = __GetSelectedIds();
+    CMailInSight selected;
+    if (ids.size() > 1) {
+        selected = CMailInSight(GetContext(), GetMeantFolderId(), ids);
+        selected.SelectAfter(m_selected);
+    }
+    m_selected = selected;
+    m_reading->SetSelected(UI::CMainUISwitchMonitor::IsShowEmail() ? selected : CMailInSight());
 }
 
 // The person finds the mail that they were reading.
@@ -142,7 +149,8 @@ void CEMailListView::ShowLoading() {
 
 void CEMailListView::__Show(const boost::shared_ptr<IEMailGroupDataSource>& source) {
     m_table.Reset();
-    m_reading->SetSelected(0, {});
+    m_selected = {};
+    m_reading->SetSelected({});
     m_opened = m_justOpened = 0;
     ++m_listCount;
     m_section.SetDataSource(source, m_folderId, 0);
@@ -245,7 +253,7 @@ void CEMailListView::__OnRightClick(index_path_t path) {
             GetContext(), ids.front(), GetMeantFolderId(),
             m_life.Guard(boost::function<void()>([this, id = ids.front()] { __SelectOpened(id); })));
     else
-        CEMailMenuUtils::PopupForMultiEMail(GetContext(), ids, GetMeantFolderId());
+        CEMailMenuUtils::PopupForMultiEMail(GetContext(), ids, GetMeantFolderId(), m_selected.GetChosen());
 }
 
 // The selection tells whose menu is open. After that it is again where the person reads.

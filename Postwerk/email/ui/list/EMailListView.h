@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "Postwerk/email/ui/list/EMailGroupTableViewSection.h"
+#include "Postwerk/email/ui/menu/MailInSight.h"
 
 namespace Varnu::PluginNS {
 
@@ -59,6 +60,7 @@ private:
     boost::shared_ptr<IEMailRenderViewAction> m_reading;
     UI::CTableViewWrapper m_table;
     CEMailGroupTableViewSection m_section;
+    CMailInSight m_selected; // nothing: there aren't several
     int m_awaitedFolderType = 0;
     int m_folderId = 0;
     int m_resetFolderId = 0;

@@ -14,6 +14,7 @@ class CEMailContext;
 
 namespace Varnu::PluginNS {
 
+class CChosenMails;
 class CEMailAttachmentPartInfo;
 
 // The context menus of an account's mails, folders and attachments. Each opens at the pointer and returns at
@@ -25,8 +26,9 @@ public:
     static void PopupForEMail(const context_ptr& context, int mailId, int folderId);
     static void PopupForEmailGroup(const context_ptr& context, int groupId, int folderId,
                                    const boost::function<void()>& closed = {});
-    static void PopupForMultiEMail(const context_ptr& context, const std::vector<int>& groupIds,
-                                   int folderId);
+    // `filed`: what is moved or deleted of them.
+    static void PopupForMultiEMail(const context_ptr& context, const std::vector<int>& groupIds, int folderId,
+                                   const CChosenMails& filed);
 
     static void PopupEMailFolderMenu(const context_ptr& context, int folderId);
     static void PopupEMailFolderRightMenu(const context_ptr& context); // of the heading above the folders

@@ -11,17 +11,17 @@ namespace {
 enum command_t { kMarkUnread = 1, kMarkRead, kTrash, kDelete, kSpam = 10, kNotSpam, kArchive, kMoveTo = 20 };
 constexpr filing_items_t kFiling{kTrash, kDelete, kSpam, kNotSpam, kArchive};
 
-void DoCommand(const CChosenMails& chosen, int command) {
+void DoCommand(const CChosenMails& chosen, const CChosenMails& filed, int command) {
     if (command == kMarkUnread || command == kMarkRead)
         chosen.MarkRead(command == kMarkRead);
     else
-        kFiling.CarryOut(command, chosen);
+        kFiling.CarryOut(command, filed);
 }
 
 } // namespace
 
 void CEMailMenuUtils::PopupForMultiEMail(const context_ptr& context, const std::vector<int>& groupIds,
-                                         int folderId) {
+                                         int folderId, const CChosenMails& filed) {
     const auto services = context->AppRes();
     const auto store = services ? services->EMailDatabaseManager() : nullptr;
     const auto mailIds = store ? store->GetEMailIdsInFolder(groupIds, folderId) : std::vector<int>();
@@ -38,7 +38,7 @@ void CEMailMenuUtils::PopupForMultiEMail(const context_ptr& context, const std::
     menu.KeepOnlyIf(type != folder_trash, kTrash);
     menu.KeepOnlyIf(folders->GetFolderId(folder_allmail) && chosen.CanBeArchived(), kArchive);
     MoveToMenu::Fill(menu, kMoveTo, *services, [&](int id) { return id == chosen.GetFolderId(); });
-    menu.Popup([chosen](CApplicationResource&, int command) { DoCommand(chosen, command); });
+    menu.Popup([=](CApplicationResource&, int command) { DoCommand(chosen, filed, command); });
 }
 
 } // namespace Varnu::PluginNS

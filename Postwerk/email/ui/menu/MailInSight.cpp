@@ -11,7 +11,9 @@
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 
 #include <algorithm>
+#include <ctime>
 #include <iterator>
+#include <ranges>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -79,7 +81,7 @@ bool CMailInSight::IsWithin(const std::vector<int>& mailIds) const {
            std::ranges::all_of(seen, [&](int id) { return std::ranges::find(mailIds, id) != mailIds.end(); });
 }
 
-// There may be tens of thousands, so none is read.
+// There may be tens of thousands, so only the latest are read.
 CChosenMails CMailInSight::GetChosen() const {
     const auto services = m_context && !m_mailId ? m_context->AppRes() : nullptr;
     if (!services)
@@ -87,9 +89,36 @@ CChosenMails CMailInSight::GetChosen() const {
     std::vector<int> groupIds = m_groupIds;
     if (groupIds.size() == 1)
         groupIds.front() = services->EMailGroupManager()->GetPresentId(groupIds.front());
+    const std::vector<int> mailIds =
+        services->EMailDatabaseManager()->GetEMailIdsInFolder(groupIds, m_folderId);
     return {m_context, m_folderId,
-            WithoutUnseen(services->EMailDatabaseManager()->GetEMailIdsInFolder(groupIds, m_folderId),
-                          __GetUnseen())};
+            WithoutUnseen(mailIds, m_selectedAt.empty() ? __GetUnseen() : __GetLater(mailIds))};
+}
+
+void CMailInSight::SelectAfter(const CMailInSight& former) {
+    const int now = static_cast<int>(std::time(nullptr));
+    for (const int groupId : m_groupIds) {
+        const auto known = former.m_selectedAt.find(groupId);
+        m_selectedAt[groupId] = known == former.m_selectedAt.end() ? now : known->second;
+    }
+}
+
+// The unread ones that have come since their conversations were selected.
+id_set_t CMailInSight::__GetLater(std::vector<int> mailIds) const {
+    const int first = std::ranges::min(m_selectedAt | std::views::values);
+    id_set_t later;
+    std::ranges::sort(mailIds, std::greater()); // ids rise with each mail that comes
+    for (const int mailId : mailIds) {
+        const auto mail = FindMail(m_context, mailId);
+        if (!mail)
+            continue;
+        if (mail->GetCreateDate() <= first)
+            break;
+        const auto selected = m_selectedAt.find(mail->GetGroupId());
+        if (!mail->IsReaded() && selected != m_selectedAt.end() && mail->GetCreateDate() > selected->second)
+            later.insert(mailId);
+    }
+    return later;
 }
 
 int CMailInSight::GetFolderType() const {

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <unordered_map>
 
 namespace Varnu::PluginNS {
 
@@ -22,6 +23,10 @@ public:
         , m_groupIds(std::move(groupIds))
         , m_mailId(mailId)
         , m_sessionId(std::move(sessionId)) {}
+
+    // Several that are selected. What comes into one of them after that is meant once it was read; these know
+    // since when the former ones were selected.
+    void SelectAfter(const CMailInSight& former);
 
     bool IsNothing() const { return m_groupIds.empty(); }
     int GetFolderId() const { return m_folderId; }
@@ -43,12 +48,14 @@ public:
 
 private:
     id_set_t __GetUnseen() const;
+    id_set_t __GetLater(std::vector<int> mailIds) const;
 
     context_ptr m_context;
     int m_folderId = 0;
     std::vector<int> m_groupIds;
     int m_mailId = 0; // 0: whole conversations
     std::string m_sessionId;
+    std::unordered_map<int, int> m_selectedAt; // when each of several was
 };
 
 } // namespace Varnu::PluginNS

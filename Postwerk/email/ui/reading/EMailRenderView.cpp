@@ -123,10 +123,7 @@ public:
         m_view->CallJS("nativeBridge.seenFrom(" + std::to_string(folderId) + ");");
     }
 
-    void SetSelected(int folderId, const std::vector<int>& groupIds) override {
-        m_toolbar.SetSelected(groupIds.size() > 1 ? CMailInSight(GetContext(), folderId, groupIds)
-                                                  : CMailInSight());
-    }
+    void SetSelected(const CMailInSight& several) override { m_toolbar.SetSelected(several); }
 
     bool HasReply() const override {
         const auto page = CEMailJSPageManger::GetInstance()->Find(m_sessionId);

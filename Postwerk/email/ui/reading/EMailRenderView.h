@@ -35,8 +35,8 @@ public:
     virtual void Expect(int folderId, int groupId) = 0;
     // The person looks at the shown conversation from another folder now.
     virtual void SetFolder(int folderId) = 0;
-    // The conversations that are selected beside the view.
-    virtual void SetSelected(int folderId, const std::vector<int>& groupIds) = 0;
+    // Several conversations that are selected beside the view.
+    virtual void SetSelected(const CMailInSight& several) = 0;
     // As the toolbar's button does.
     virtual void Delete(bool forGood) = 0;
     virtual void ShowUrl(const std::wstring& url) = 0;

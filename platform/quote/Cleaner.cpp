@@ -15,6 +15,7 @@ namespace {
 using Varnu::PluginNS::StringFormatUtils;
 
 constexpr int kDeepest = 200;
+constexpr int kDeepestRuby = 4; // with each one around it, the engine takes twice as long
 // The engine may compare each selector with each element and all that it stands in. Over more than this it
 // stands still for many seconds, also while an answer is written above the mail.
 constexpr std::size_t kMostComparisons = 100'000'000;
@@ -105,6 +106,7 @@ private:
         int depth = 0;
         bool inHeading = false;
         bool inListItem = false; // with no list or table in between
+        int rubies = 0;          // that it stands in, or is
     };
 
     // For programs that can't write small letters above a word, which alone show it. Honest mail has nothing
@@ -181,7 +183,8 @@ private:
         HideEverywhere(copy.attributes);
         copy.cloudFiles = node.Get("data-cloud-files");
 
-        Place place{0, parent.depth + 1, parent.inHeading || IsHeading(copy.tag), parent.inListItem};
+        Place place{0, parent.depth + 1, parent.inHeading || IsHeading(copy.tag), parent.inListItem,
+                    parent.rubies + (copy.tag == "ruby")};
         if (IsOneOf(copy.tag, {"li", "dd", "dt", "ul", "ol", "dl", "dir", "menu", "table", "blockquote"}))
             place.inListItem = IsOneOf(copy.tag, {"li", "dd", "dt"});
         place.index = Append(m_clean.nodes, parent.index, std::move(copy));
@@ -195,6 +198,8 @@ private:
         const std::string& parentTag = m_clean.nodes[parent.index].tag;
         const Element* element = FindElement(tag);
         if (parent.depth >= kDeepest && !(element && element->isVoid))
+            return {};
+        if (parent.rubies >= kDeepestRuby && tag == "ruby")
             return {};
         if (!element)
             return m_source[index].end > index + 1 ? SubstituteFor(tag) : "";

@@ -56,6 +56,14 @@ TEST(Hostile, AStyleSheetThatWouldHoldUpTheEngineGoes) {
     EXPECT_FALSE(isStyled(800, deep));
 }
 
+// The engine takes twice as long for each more, and with twenty shows no word of the mail.
+TEST(Hostile, HasFewSmallLettersAboveOneAnother) {
+    const std::string body = ProcessMail(Repeat("<ruby><b>", 20) + "finis", 7).body;
+    EXPECT_THAT(body, testing::AllOf(testing::HasSubstr(Repeat("<ruby><b>", 4) + "<b>"),
+                                     testing::HasSubstr("<b>finis")));
+    EXPECT_EQ(body.rfind("<ruby>"), body.find("<ruby>") + 3 * 9);
+}
+
 // A page that asks for tens of thousands shows no other mail for a minute.
 TEST(Hostile, NamesNoMorePartsThanAMailHas) {
     const auto mail = ProcessMail(Repeat("<img src=cid:#>", 1'500) + "<img alt=again src=cid:0>", 7);

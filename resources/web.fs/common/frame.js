@@ -438,7 +438,7 @@ export class MailFrame {
 
     // There are more ways to hide digits, and some are ways to show them later. Only a copy leaves them out.
     #holdBackUnseen() {
-        const selection = this.element.contentWindow.getSelection(), sight = new Sight(this.#root);
+        const selection = this.element.contentWindow.getSelection(), sight = new Sight(this.#root, this.#body.innerHTML);
         const unseen = this.#texts().filter(text => selection.containsNode(text, true) && !sight.shows(text));
         for (const text of unseen) {
             const place = new Comment;

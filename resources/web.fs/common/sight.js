@@ -34,9 +34,12 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
 export class Sight {
     #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
 
-    // A page without a ground of its own shows a mail without colours.
-    constructor(root) {
-        this.#places.set(root, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1});
+    // A page without a ground of its own shows a mail without colours. Nobody can scroll to what a negative margin has pulled
+    // out at the top, or at the side that a mail reads from.
+    constructor(root, html) {
+        const {left, top} = root.getBoundingClientRect(), readsFromRight = root.querySelector('[dir=rtl i], [style*="direction:rtl" i]');
+        const room = /(margin|indent)[^:;]*:[^;]*-[\d.]/i.test(html) && {left: readsFromRight ? -Infinity : left, right: Infinity, top, bottom: Infinity};
+        this.#places.set(root, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room});
     }
 
     shows(text) {

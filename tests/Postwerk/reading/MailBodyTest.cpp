@@ -401,7 +401,8 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
                                           box + "1px",
                                           box + "20px;text-indent:99px",
                                           window + "20px;text-indent:99px",
-                                          window + "90px;height:25px;line-height:200px;overflow-y:hidden"},
+                                          window + "90px;height:25px;line-height:200px;overflow-y:hidden",
+                                          "display:inline-block;margin:0 990px 0 -999px"},
         seen{"color:#aaa",
              "color:#fff;background:#000",
              "color:#fff;background:linear-gradient(#000,#111)",
@@ -418,10 +419,10 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
     const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";
-    ASSERT_TRUE(pane.page.Becomes(words, "17"));
+    ASSERT_TRUE(pane.page.Becomes(words, "18"));
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected));
-    EXPECT_TRUE(pane.page.Becomes(words, "17")) << "it may be a way to show them later";
+    EXPECT_TRUE(pane.page.Becomes(words, "18")) << "it may be a way to show them later";
 }
 
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {

@@ -69,6 +69,15 @@ TEST_F(BrowserTest, ComesBackWithoutThePictureThatEndedIt) {
     ASSERT_TRUE(WaitFor([&] { return !document->failed.empty(); }));
     view->ShowHtml(L"/edit.html", picture.c_str());
     EXPECT_TRUE(WaitFor([&] { return calls.size() == 2; }));
+
+    view->SetDocumentEventCallback(nullptr); // then nobody would show it again
+    factory->pages["fs://res/print.js"] = {script};
+    view->ShowHtml(L"/print.html", ("<img src='" + web.Url("/print") + "'>").c_str());
+    view->CallJS("callNative('stands')");
+    ASSERT_TRUE(WaitFor([&] { return calls.size() == 3 && web.WasAsked("/print"); }));
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGKILL);
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 4; }));
 }
 
 // Where a router or a printer may do what the address says.

@@ -237,7 +237,8 @@ void BrowserPage::OnRendererEnded() {
     if (std::exchange(m_showsPictures, false) && !FetchesNothing(*this)) {
         m_isWithoutWeb = true;
         FetchNothing(*this, true);
-        isWanted = m_loading || !m_request.isText; // only the program knows what a text has become
+        // What a text has become, only a program knows that listens.
+        isWanted = m_loading || !m_request.isText || !m_client.documentCallback;
     }
     m_patience.stop();
     m_ownPageStands = false;

@@ -38,7 +38,7 @@ export class Sight {
     // out at the top, or at the side that a mail reads from.
     constructor(root, html) {
         const {left, top} = root.getBoundingClientRect(), readsFromRight = root.querySelector('[dir=rtl i], [style*="direction:rtl" i]');
-        const room = /(margin|indent)[^:;]*:[^;]*-[\d.]/i.test(html) && {left: readsFromRight ? -Infinity : left, right: Infinity, top, bottom: Infinity};
+        const room = /(margin|indent)[^:;]{0,20}:[^;]{0,100}-[\d.]/i.test(html) && {left: readsFromRight ? -Infinity : left, right: Infinity, top, bottom: Infinity};
         this.#places.set(root, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room});
     }
 

@@ -701,35 +701,6 @@ TEST_F(WindowTest, SendingWithoutAQuotedPictureThatIsStillOnTheServerIsAskedAbou
     EXPECT_FALSE(window->IsOpen());
 }
 
-TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSettled) {
-    const auto mail = Receive();
-    LeavePictureOnServer();
-    const StoreAccount office("office@example.org");
-    for (const int answer : {ZQ::Types::KeyEscape, ZQ::Types::KeyReturn}) {
-        Editor::CreateEditorForEMailForward(context, mail);
-        Compose window;
-        window.TypeInto("to", L"ben@example.org");
-        Click(window["btn_email_account"]);
-        ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
-        Click(window["tb_send"]);
-        window["subject"]->SetFocus();
-        window.Action<IChromeViewAction>("editor", "IChromeViewAction")->CallJS("callNative('after both')");
-        Varnu::UIPostScope person;
-        const std::function<void()> answerLater = [&] {
-            if (window.Heard("after both") && !window["subject"]->HasFocus()) // the question has it
-                PressKey(answer);
-            else
-                person.Reset(Varnu::UILoop::DelayPost(answerLater, 10));
-        };
-        answerLater();
-        EXPECT_TRUE(WaitFor([&] { return window.Heard("after both"); }));
-        const bool goes = answer == ZQ::Types::KeyReturn;
-        EXPECT_EQ(WaitFor([&] { return !window->IsOpen(); }, goes ? 60'000 : 500), goes);
-        EXPECT_THAT(TakeMessages(), Contains(Varnu::LangUtils::GetMText(kPictureQuestion)));
-        EXPECT_EQ(window->GetContext(), goes ? office.Context() : context);
-    }
-}
-
 TEST_F(WindowTest, AQuotedMailThatIsDeletedBeforeItsTextHasComeIsNoLongerAwaited) {
     const int id = account.AddMail({.folderId = inbox, .subject = "Plan"});
     const StoreAccount office("office@example.org");

@@ -1,3 +1,4 @@
+#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -81,6 +82,20 @@ protected:
         bool cancel = false;
         G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
         return !cancel;
+    }
+    // Answers that earlier tests have left, so that the next message box waits for a person.
+    static void DropAnswers() {
+        for (bool hasShown = false; !hasShown;) {
+            Varnu::UIPostScope person;
+            const std::function<void()> close = [&] {
+                hasShown = true;
+                person.Reset(Varnu::UILoop::DelayPost(close, 50));
+                PressKey(ZQ::Types::KeyEscape);
+            };
+            person.Reset(Varnu::UILoop::DelayPost(close, 50));
+            Varnu::UI::IMessageBoxAction::ShowMessage(L"");
+        }
+        TakeMessages();
     }
     static void Switch(Compose& window, const char* entry) {
         Click(window["tb_editor_magic_dropdown_btn"]);
@@ -699,6 +714,36 @@ TEST_F(WindowTest, SendingWithoutAQuotedPictureThatIsStillOnTheServerIsAskedAbou
     ASSERT_TRUE(WaitFor([&] { return pictures->IsExists("1.a"); }));
     EXPECT_THAT(window.Press("tb_send"), IsEmpty());
     EXPECT_FALSE(window->IsOpen());
+}
+
+TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSettled) {
+    const auto mail = Receive();
+    LeavePictureOnServer();
+    DropAnswers();
+    const StoreAccount office("office@example.org");
+    for (const int answer : {ZQ::Types::KeyEscape, ZQ::Types::KeyReturn}) {
+        Editor::CreateEditorForEMailForward(context, mail);
+        Compose window;
+        window.TypeInto("to", L"ben@example.org");
+        Click(window["btn_email_account"]);
+        ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+        Click(window["tb_send"]);
+        window["subject"]->SetFocus();
+        window.Action<IChromeViewAction>("editor", "IChromeViewAction")->CallJS("callNative('after both')");
+        Varnu::UIPostScope person;
+        const std::function<void()> answerLater = [&] {
+            if (window.Heard("after both") && !window["subject"]->HasFocus()) // the question has it
+                PressKey(answer);
+            else
+                person.Reset(Varnu::UILoop::DelayPost(answerLater, 10));
+        };
+        answerLater();
+        EXPECT_TRUE(WaitFor([&] { return window.Heard("after both"); }));
+        const bool goes = answer == ZQ::Types::KeyReturn;
+        EXPECT_EQ(WaitFor([&] { return !window->IsOpen(); }, goes ? 60'000 : 500), goes);
+        EXPECT_THAT(TakeMessages(), Contains(Varnu::LangUtils::GetMText(kPictureQuestion)));
+        EXPECT_EQ(window->GetContext(), goes ? office.Context() : context);
+    }
 }
 
 TEST_F(WindowTest, AQuotedMailThatIsDeletedBeforeItsTextHasComeIsNoLongerAwaited) {

@@ -116,6 +116,14 @@ TEST_F(FolderSync, AllMailThatCameMeanwhileIsFetched) {
     EXPECT_TRUE(BecomesEqual("Sent"));
 }
 
+// Where the person's own invitations and answers lie, which the calendar of a new computer needs.
+TEST_F(FolderSync, ALargeSentFolderComesUnasked) {
+    SignIn(501);
+    m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
+    Syncs().SyncAllFolders();
+    EXPECT_TRUE(BecomesEqual("Sent"));
+}
+
 TEST_F(FolderSync, NewMailComesByItself) {
     SignIn(3);
     std::vector<int> announced;

@@ -170,7 +170,8 @@ private:
             shown->Compare();
     }
 
-    // Also those that were opened in an earlier run, a few at a time.
+    // Also those that were opened in an earlier run, a few at a time. The calendar needs what the person has
+    // invited to and answered.
     void SyncOpenedFolders(const CServerFolderList::folders_t& listed) {
         const auto isSmall = [&](const CEMailFolder& folder) {
             return std::ranges::any_of(listed, [&](const auto& other) {
@@ -178,13 +179,16 @@ private:
                        other->mailCount <= kSmallFolder;
             });
         };
+        const auto isWanted = [sentId = GetFolderId(folder_sent)](const CEMailFolder& folder) {
+            return folder.GetValidUID() != 0 || folder.GetRecordId() == sentId;
+        };
         int starts = 0, smallStarts = 0;
         for (const auto& folder : GetContext()->AppRes()->EMailFolderManager()->GetAll()) {
             if (CEMailFolderSync* const sync = Find(folder->GetRecordId()))
                 sync->Compare();
             else if (folder->CanSelected() &&
                      (isSmall(*folder) ? smallStarts++ < kSmallStartsPerRound
-                                       : folder->GetValidUID() != 0 && starts++ < kStartsPerRound))
+                                       : isWanted(*folder) && starts++ < kStartsPerRound))
                 Restart(folder->GetRecordId());
         }
         m_hasLeftSome = smallStarts > kSmallStartsPerRound;

@@ -1151,6 +1151,7 @@ TEST_F(ConversationPage, TellsTheTimesOfWhereOneHasTravelled) {
     tzset();
     G::GlobalNotificationManager()->onZoneChanged.Fire();
     EXPECT_TRUE(pane.page.Becomes(time, "05:00"));
+    EXPECT_THAT(Forward(account, mail), testing::ContainsRegex("05:00 - [0-9:]* \\(UTC-05:00\\)"));
     home.empty() ? unsetenv("TZ") : setenv("TZ", home.c_str(), 1);
     tzset();
 }

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/config/EMailSettingManager.h"
@@ -118,6 +119,15 @@ bool Repeats(std::string_view mail, std::string_view notes) {
            words.size() * 0.8;
 }
 
+// Whoever gets the forward may live by another clock than the person, who may be on a journey.
+std::string ZoneAt(int time) {
+    const std::int64_t shown =
+        LocalDays::Of(time) * std::int64_t(LocalDays::kSeconds) + TimeHelper::FetchTime(time);
+    const int ahead = int(shown - time);
+    const std::string clock = TimeHelper::GetUtcString(std::abs(ahead)).substr(9, 4);
+    return std::string("UTC") + (ahead < 0 ? "-" : "+") + clock.substr(0, 2) + ":" + clock.substr(2);
+}
+
 // An invitation's text alone seldom tells when to come, and what the meeting is about.
 void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string& text) {
     const auto part = mail.GetCalendarPart();
@@ -126,11 +136,12 @@ void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string&
     if (!meeting)
         return;
     std::string time = meeting->GetDisplayRuleStr(), place = meeting->GetAddress(), notes;
+    int first = meeting->GetStartTime();
     if (meeting->GetEMailRecordId() == mail.GetRecordId())
         notes = meeting->GetDescription();
     if (const auto date = meeting->FindOccurrenceToldAt(mail.GetDate())) { // the mail changes one of a series
         const auto [original, now] = *date;
-        const int start = now == 0 ? original : now;
+        const int start = first = now == 0 ? original : now;
         const MeetingTexts::span_t span{start, meeting->GetEndOf(start), meeting->IsAllDay()};
         time = CCodecConvertHelper::UnicodeToUtf8(MeetingTexts::StartWithWeekday(span) + L" - " +
                                                   MeetingTexts::EndWithWeekday(span));
@@ -139,6 +150,8 @@ void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string&
     } else if (time.empty()) {
         time = meeting->GetDisplayStr(false);
     }
+    if (time.find(':') != time.npos) // not only days
+        time += " (" + ZoneAt(first) + ")";
     values.AddSection("MEETING")->SetValue("TIME", time);
     if (!place.empty())
         values.AddSection("MEETING_PLACE")->SetValue("PLACE", place);

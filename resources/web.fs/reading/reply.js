@@ -196,9 +196,18 @@ export class QuickReply {
         this.#send.disabled = reply.typed.trim() === '';
         // A correspondent's mails are about many things, and the answered one may not be in sight.
         this.#recipients.show(toList, this.session.isCorrespondent && replySubject(reply.mail.subject));
+        this.#fitField(reply.typed);
+    }
+
+    // Where the page scrolls only because of the field's height, it would jump to its top.
+    #fitField(typed) {
+        const place = scrollY;
         this.#field.style.height = '';
-        if (reply.typed)
-            this.#field.style.height = `${this.#field.scrollHeight}px`;
+        if (!typed)
+            return;
+        this.#field.style.height = `${this.#field.scrollHeight}px`;
+        if (scrollY !== place)
+            scrollTo({top: place});
     }
 
     #token(person, all) {

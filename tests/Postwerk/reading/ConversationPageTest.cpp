@@ -406,6 +406,18 @@ TEST_F(ConversationPage, DrawsTheRecipientsOfAReplyOnceAndNotAtEachLetter) {
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value + chip.isConnected", "yestrue"));
 }
 
+// The page scrolls only because the field is high.
+TEST_F(ConversationPage, KeepsTheReadersPlaceWhileALongReplyIsTyped) {
+    const int mail = Add("question");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail, inbox);
+    pane.page.Eval("$('main').style.minHeight = innerHeight - 300 + 'px'");
+    const std::string type = "($('textarea').value += 'line\\n'.repeat(12), "
+                             "$('textarea').dispatchEvent(new Event('input')), ";
+    pane.page.Eval(type + "scrollTo(0, 100))");
+    EXPECT_EQ(pane.page.Eval(type + "scrollY)"), "100");
+}
+
 TEST_F(ConversationPage, ADoubleClickHandsAReplyOverOnce) {
     const int mail = Add("question");
     for (const bool isTyped : {true, false}) {

@@ -70,8 +70,9 @@ TEST_F(AttachmentMonitor, SavedFilesEqualTheOriginalsAndStayInTheFolderWhateverT
         {{R"(C:\\dir\\up.pdf)", "twin"}, "up (2).pdf"},
         {{"..", "dots"}, "attachment.data"},
         {{"x.a/../../b", "slash in the extension"}, "b.data"},
-        {{"=?utf-8?q?a=0Ab=1B:c.txt?=", "controls"}, "ab_c.txt"},
+        {{"=?utf-8?q?a=0Ab=1B:c.txt?=", "controls"}, "a b _c.txt"},
         {{"=?utf-8?q?=E6=8A=A5=E5=91=8A?=", "chinese"}, "报告.data"},
+        {{"=?utf-8?q?Bill.p=E2=80=8Bdf=C2=A0?=", "<html>unseen signs"}, "Bill.pdf"},
         {{"Offer No. 12 of December for all guests", "sentence"}, "Offer No. 12 of December for all guests"},
         {{std::string(400, 'n') + ".pdf", "long"}, std::string(160, 'n') + ".pdf"},
     };

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/RawLogger.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
@@ -27,7 +28,7 @@ void ComTextPartToBean(const emailContentPartInfo_t& entry, int mailId, CEMailCo
     row.contentid = mailId;
     row.m_encoding = part.GetEncoding();
     row.m_len = row.m_encoding == kBase64 ? part.GetLength() / 4 * 3 : part.GetLength();
-    row.m_fileName = part.GetFileName();
+    row.m_fileName = PlainName(part.GetFileName()); // a desktop goes by unseen signs, too
     row.m_mimeType = entry.type;
     row.m_partId = part.GetPartId();
     row.m_charset = AsciiText::Lower(part.GetCharset());
@@ -99,7 +100,7 @@ bool CPartIntake::IsLike(BeanPointerT<CEMailContentBean>& mail) const {
     std::set<file_t> stored, told;
     for (const auto& part : *mail->m_partList)
         if (part->beantype != kCloudPart && part->beantype != kOtherFormPart)
-            stored.emplace(part->m_key, part->m_mimeType, part->m_fileName);
+            stored.emplace(part->m_key, part->m_mimeType, PlainName(part->m_fileName));
     for (const emailContentPartInfo_t& entry : m_parser.GetParts()) {
         const CEMailAttachmentPartBean part = MakeAttachmentRow(entry, mail->contentid);
         told.emplace(part.m_key, part.m_mimeType, part.m_fileName);

@@ -345,10 +345,12 @@ export class MailFrame {
 
     // What reads from the right and is too wide runs out to the left. Only a frame that reads so, too, knows of that.
     #takeSide() {
-        if (!this.#body.querySelector('[dir=rtl i], [style*="direction:rtl" i]'))
+        const isMarked = this.#body.querySelector('[dir=rtl i], [style*="direction:rtl" i]');
+        if (!isMarked && !/direction:rtl/i.test(this.#body.querySelector('style')?.textContent))
             return;
         const [toRight, toLeft] = ['ltr', 'rtl'].map(side => (this.#root.dir = side, this.#root.scrollWidth));
-        this.#root.dir = toLeft < toRight ? 'ltr' : 'rtl';
+        const isOpen = toLeft === toRight && !isMarked; // a sheet may hold rules for both sides
+        this.#root.dir = toLeft < toRight || isOpen ? 'ltr' : 'rtl';
     }
 
     #limitPictures(width) {

@@ -67,6 +67,7 @@ TEST_F(MailBody, IsWholeAlsoWhereItReadsFromTheRight) {
     const Pane pane(account.Context());
     for (const std::string& html :
          {"<div dir=\"rtl\">" + table + "</div>", "<div style=\"direction:rtl\">" + table + "</div>",
+          "<div id=\"r\">" + table + "</div><style>#r{direction:rtl}</style>",
           "<p dir=\"rtl\">שלום</p><p>hello</p>" + table}) {
         const int mail = Add(Html(html));
         pane.ShowMail(mail);

@@ -154,6 +154,9 @@ addEventListener('lookchange', () => {
         frame.showLook();
 });
 
+// By a margin or an indent below zero.
+const pullsOut = html => /(margin|indent)[^:;]{0,20}:[^;"<]{0,100}- ?[\d.]/i.test(html);
+
 // Beside the mails, "select all" would mark the page around them, and what stands in a frame isn't copied with that.
 document.addEventListener('keydown', event => {
     const isMeant = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'a' && !event.target.matches('textarea, input');
@@ -176,6 +179,7 @@ export class MailFrame {
     #unseen = []; // texts, with their words
     #conditions;
     #hasBackground;
+    #pullsOut;
     #told;
     #turned = el('.turned');
     #marks = el('.marks');
@@ -186,6 +190,7 @@ export class MailFrame {
         this.owner = owner;
         this.#conditions = conditionsIn(html);
         this.#hasBackground = /\burl\(|\bbackground=/i.test(html);
+        this.#pullsOut = pullsOut(html);
         this.#told = told;
         parent.append(this.element, this.#turned, this.#marks);
         this.#write(html, isSpam);
@@ -440,7 +445,7 @@ export class MailFrame {
 
     // There are more ways to hide digits, and some are ways to show them later. Only a copy leaves them out.
     #holdBackUnseen() {
-        const selection = this.element.contentWindow.getSelection(), sight = new Sight(this.#root, this.#body.innerHTML);
+        const selection = this.element.contentWindow.getSelection(), sight = new Sight(this.#body, this.#pullsOut);
         const unseen = this.#texts().filter(text => selection.containsNode(text, true) && !sight.shows(text));
         for (const text of unseen) {
             const place = new Comment;

@@ -4,6 +4,8 @@ const LEAST_SIZE = 4, LEAST_ROOM = 4; // pixels
 const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
 const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
 
+const HAS_NO_EDGE = /^(inline|contents|table-(row|.*-group))$/; // a row doesn't cut off a cell that goes on below
+
 const EYE = [0.3, 0.59, 0.11]; // how much of red, green and blue it sees
 
 // As in "rgba(0, 0, 0, 0.5)". On an unknown ground, only what covers it is known.
@@ -34,12 +36,12 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
 export class Sight {
     #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
 
-    // A page without a ground of its own shows a mail without colours. Nobody can scroll to what a negative margin has pulled
-    // out at the top, or at the side that a mail reads from.
-    constructor(root, html) {
-        const {left, top} = root.getBoundingClientRect(), readsFromRight = root.querySelector('[dir=rtl i], [style*="direction:rtl" i]');
-        const room = /(margin|indent)[^:;]{0,20}:[^;]{0,100}-[\d.]/i.test(html) && {left: readsFromRight ? -Infinity : left, right: Infinity, top, bottom: Infinity};
-        this.#places.set(root, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room});
+    // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
+    // can scroll to those at the top, or at the side that it reads from.
+    constructor(body, pullsOut) {
+        const root = body.parentElement, {left, top} = body.getBoundingClientRect(); // the body may be shrunk, and its words with it
+        const room = pullsOut && {left: root.dir === 'rtl' ? -Infinity : left, right: Infinity, top, bottom: Infinity};
+        this.#places.set(body, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room});
     }
 
     shows(text) {
@@ -61,7 +63,7 @@ export class Sight {
             return known;
         const around = this.#placeOf(element.parentElement), style = getComputedStyle(element);
         // A quote may be folded, and opened later.
-        const cutsOff = style.overflow !== 'visible' && !element.hasAttribute('data-quoted');
+        const cutsOff = style.overflow !== 'visible' && !HAS_NO_EDGE.test(style.display) && !element.hasAttribute('data-quoted');
         const box = cutsOff && element.getBoundingClientRect();
         const place = {
             ground: style.backgroundImage === 'none' ? mix(style.backgroundColor, around.ground) : undefined,

@@ -426,6 +426,28 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     EXPECT_TRUE(pane.page.Becomes(words, "18")) << "it may be a way to show them later";
 }
 
+TEST_F(MailBody, IsCopiedWithWhatOneHasScrolledPast) {
+    const Pane pane(account.Context());
+    pane.ShowMail(
+        Add(Html("<p style=\"margin-left:36pt;text-indent:-18pt\">1. item</p><table width=\"2400\"><tr>" +
+                 Repeat("<td>cell</td>", 12) + "</tr></table>")));
+    pane.page.Eval("frames()[0].documentElement.scrollLeft = 9999");
+    CopyIntoReply(pane.page, "$('h1')");
+    EXPECT_TRUE(pane.page.Becomes(
+        "$('textarea').value.split('item').length + $('textarea').value.split('cell').length", "15"));
+}
+
+// Neither a row nor a word has an edge of its own.
+TEST_F(MailBody, IsCopiedWithWhatOnlySeemsToBeCutOff) {
+    const std::string row = "<tr style=\"overflow:hidden\"><td>2</td></tr>";
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(
+        Html("<table><tr style=\"overflow:hidden\"><td rowspan=\"5\">1</td><td>2</td></tr>" + Repeat(row, 4) +
+             "</table><p><span style=\"overflow:hidden\"><b style=\"float:left\">3</b></span>4</p>")));
+    CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.replace(/\\s/g, '')", "12222234"));
+}
+
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {
     const char* const links[] = {
         "smb://host/share", "file:///etc/passwd",   "fs://res/blank.html", "cid:1.x", "ms-msdt:x",

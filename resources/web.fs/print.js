@@ -41,8 +41,27 @@ function keepLook(rules = [...body.querySelectorAll('style')].flatMap(style => [
     }
 }
 
+// Text processors set a table out into the margin of their page, where nothing is printed. What a mail pulls out further isn't
+// meant to be seen.
+function takeInMargin() {
+    body.style.paddingLeft = '';
+    if (!/(margin|indent)[^:;]{0,20}:[^;"<]{0,100}- ?[\d.]/i.test(body.innerHTML))
+        return;
+    const widest = 100, edge = body.getBoundingClientRect().left, range = new Range;
+    const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+    let margin = 0;
+    while (texts.nextNode()) {
+        range.selectNodeContents(texts.currentNode);
+        const outside = edge - range.getBoundingClientRect().left;
+        if (range.getBoundingClientRect().width && outside <= widest)
+            margin = Math.max(margin, outside);
+    }
+    body.style.paddingLeft = `${margin}px`;
+}
+
 // What can't become as narrow as the paper gets smaller on it.
 function fitPaper() {
+    takeInMargin();
     const paper = 650;
     body.style.width = 0;
     // What reads from the right runs out to the left, which counts only where all reads so.

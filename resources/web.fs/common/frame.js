@@ -21,6 +21,7 @@ const MOST_COPIED = {pictures: 100, pixels: 100_000_000}; // at once, as the per
 const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text around it
 const PHOTO = 1_000_000; // pixels from which on it would be many times as large without loss
 const LARGEST_ASIDE = 60_000_000; // pixels that the engine unpacks beside the drawing
+const WIDEST_MARGIN = 100; // pixels; what a mail pulls out further isn't meant to be seen
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
 // Unlike what is not displayed, it has loaded its pictures. So its sender can't learn that it was opened, perhaps for a
@@ -330,6 +331,7 @@ export class MailFrame {
             this.#limitPictures(width);
             this.#body.style.zoom = '';
             this.#takeSide();
+            this.#takeInMargin();
         }
         // A picture that comes late may need more room.
         if (this.#root.scrollWidth > width && !isNewWidth && !again && this.#body.style.zoom !== String(SMALLEST_ZOOM))
@@ -356,6 +358,23 @@ export class MailFrame {
         const [toRight, toLeft] = ['ltr', 'rtl'].map(side => (this.#root.dir = side, this.#root.scrollWidth));
         const isOpen = toLeft === toRight && !isMarked; // a sheet may hold rules for both sides
         this.#root.dir = toLeft < toRight || isOpen ? 'ltr' : 'rtl';
+    }
+
+    // Text processors set a table out into the margin of their page.
+    #takeInMargin() {
+        this.#body.style.paddingLeft = '';
+        if (!this.#pullsOut || this.#root.dir === 'rtl')
+            return;
+        const edge = this.#body.getBoundingClientRect().left, range = new Range;
+        let margin = 0;
+        for (const text of this.#texts()) {
+            range.selectNodeContents(text);
+            const {left, width} = range.getBoundingClientRect();
+            const outside = width && edge - left; // nothing has a width that isn't displayed
+            if (outside <= WIDEST_MARGIN)
+                margin = Math.max(margin, outside);
+        }
+        this.#body.style.paddingLeft = `${margin}px`;
     }
 
     #limitPictures(width) {

@@ -86,6 +86,24 @@ TEST_F(MailBody, IsWholeAlsoWhereItReadsFromTheRight) {
     }
 }
 
+// There nothing is printed either.
+TEST_F(MailBody, ShowsATableThatStandsInTheMarginOfItsPage) {
+    const int mail =
+        Add(Html("<p>Dear all</p><table style=\"margin-left:-35.45pt\"><tr><td>12</td></tr></table>"
+                 "<i style=\"margin-left:-999px\">aside</i>"));
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    EXPECT_EQ(pane.page.Eval("(left => left('td') > -2 && left('p') < 60)"
+                             "(tag => frames()[0].querySelector(tag).getBoundingClientRect().left)"),
+              "true");
+    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
+                                                 account.Services().EMailInfoManager()->GetEMail(mail));
+    const auto window = WindowWithId("email_print");
+    EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
+                    .Becomes("Math.round(parseFloat($('.print-body')?.style.paddingLeft) / 10)", "4"));
+    window->Close(1);
+}
+
 TEST_F(MailBody, ShowsAPictureAsWideAsTheTableThatItHeads) {
     const Pane pane(account.Context());
     pane.ShowMail(

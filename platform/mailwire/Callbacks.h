@@ -38,8 +38,8 @@ struct ZORVAN_API IFolderSyncPolicy : IMiniComBase {
     virtual void OnSyncFinished(int code) = 0;
     virtual void DoWithHeaderList(IDllJsonData* mails) = 0;
     // Flag records, or one object with the folder's "uidvalidity": the next batch is the newest, and tells
-    // nothing of mails from "uidnext" on, which may have come since, unless that is 0. With "isnewwalk" the
-    // known mails may be others. With "gone" it lists UIDs that the server has no more.
+    // nothing of mails from "uidnext" on, which may have come since, unless that is 0. With "gone" it lists
+    // UIDs that the server has no more.
     virtual void DoWithFlagList(IDllJsonData* flags) = 0;
     virtual bool IsContinue(IDllJsonData* progress) = 0;
     virtual void DoWhenError(IDllErrorCode* error) = 0;

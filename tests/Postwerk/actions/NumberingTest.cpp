@@ -1,5 +1,6 @@
 // What was done offline to mails that have other numbers when the server can be asked again.
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
@@ -78,6 +79,56 @@ TEST(RenumberedByAServerThatCountsItsChanges, MailsAreMovedAndDeletedAllTheSame)
     const mailbox_t wanted{"INBOX/third", "Trash/second"};
     EXPECT_TRUE(me.BecomesOnServer(wanted)) << testing::PrintToString(me.OnServer());
     EXPECT_TRUE(me.BecomesInStore(wanted)) << testing::PrintToString(me.InStore());
+}
+
+// The server has lost its newest mail, and gives its UID to the next one.
+class RestoredFromABackup : public testing::Test {
+protected:
+    RestoredFromABackup() { CEMailFolderSyncManager::SetLookInterval(500); }
+    ~RestoredFromABackup() override { CEMailFolderSyncManager::SetLookInterval(15'000); }
+
+    void Start() {
+        m_me.m_provider.Ask("account.save('old', ago=5000)");
+        m_me.m_provider.Ask("account.save('lost', ago=3000)");
+        m_me.Start();
+    }
+    void GoOffline() {
+        m_me.GetLine().Cut();
+        ASSERT_TRUE(WaitFor([&] { return m_me.Context()->NetworkSolution()->IsServerAway(); }));
+    }
+    void Restore() {
+        m_me.m_provider.Ask("[(f.mails.pop(2), setattr(f, 'next', 2)) for f in [account.folders['INBOX']]]");
+    }
+    void ExpectNewMail() {
+        const mailbox_t expected{"INBOX/old", "INBOX/new"};
+        EXPECT_TRUE(m_me.BecomesInStore(expected)) << testing::PrintToString(m_me.InStore());
+        EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
+    }
+    CProviderMailbox m_me{CProviderMailbox::kPlainFolders};
+};
+
+TEST_F(RestoredFromABackup, MailThatComesAfterTheProgramHasLookedIsShown) {
+    Start();
+    GoOffline();
+    Restore();
+    m_me.GetLine().Repair();
+    const auto countLooks = [&] {
+        return std::stoi(m_me.m_provider.Ask("len(account.said('STATUS', 'INBOX'))"));
+    };
+    const int before = countLooks();
+    ASSERT_TRUE(WaitFor([&] { return countLooks() > before + 3; }));
+    m_me.m_provider.Ask("account.save('new')");
+    ExpectNewMail();
+}
+
+TEST_F(RestoredFromABackup, MailThatComesAfterTheNextStartIsShown) {
+    Start();
+    m_me.KillAndLeaveTheLineCut();
+    Restore();
+    m_me.GetLine().Repair();
+    m_me.StartAgain();
+    m_me.m_provider.Ask("account.save('new')");
+    ExpectNewMail();
 }
 
 } // namespace

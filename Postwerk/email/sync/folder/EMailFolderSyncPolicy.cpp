@@ -183,7 +183,7 @@ void Policy::DoFilter(const unsigned* uids, int count, IFolderSyncResponse* resp
         if (const auto writer = isFirst && toFetch.empty() ? self->GetWriter() : nullptr)
             writer->AsyncFolderCompared(self->m_folderId);
         uid_list_t known = self->m_extent == Extent::NewMail ? uid_list_t() : local;
-        if (isFirst && !self->m_hasProbed.exchange(true))
+        if (isFirst)
             if (const unsigned probe = NewestCommon(listed, known)) { // its marks come with it
                 self->m_probe = probe;
                 toFetch.insert(std::ranges::upper_bound(toFetch, probe), probe);
@@ -257,8 +257,6 @@ void Policy::DoWithHeaderList(IDllJsonData* mails) {
 void Policy::DoWithFlagList(IDllJsonData* flags) {
     if (flags && flags->HasItem("gone"))
         return OnGone(*flags);
-    if (flags && flags->GetInt32("isnewwalk"))
-        m_hasProbed = false;
     if (flags && flags->HasItem("uidvalidity"))
         return OnValidity(flags->GetInt32("uidvalidity"), flags->GetInt32("uidnext"));
     if (const auto list = ListOf(flags))

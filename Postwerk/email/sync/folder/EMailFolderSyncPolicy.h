@@ -69,7 +69,6 @@ private:
     std::atomic<bool> m_isAwaited = false;
     std::atomic<bool> m_isValidityPending = false; // the store may still hold UIDs of another numbering
     std::atomic<bool> m_hasFailedWrite = false;
-    std::atomic<bool> m_hasProbed = false;
     std::atomic<unsigned> m_probe = 0; // a stored mail that is fetched again: is it still the same?
 };
 

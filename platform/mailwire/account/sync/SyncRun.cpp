@@ -329,14 +329,13 @@ void SyncRun::Restart(const FolderState& now) {
     m_numbering.uidValidity = now.uidValidity;
     m_offered = {};
     m_state = State::Offering;
-    TellNumbering(now.uidNext, true);
+    TellNumbering(now.uidNext);
 }
 
 // The policy begins at the top then.
-void SyncRun::TellNumbering(uint32_t uidNext, bool isNewWalk) {
+void SyncRun::TellNumbering(uint32_t uidNext) {
     const Json record = Json::object{{"uidvalidity", static_cast<int>(m_numbering.uidValidity)},
-                                     {"uidnext", static_cast<int>(uidNext)},
-                                     {"isnewwalk", isNewWalk ? 1 : 0}};
+                                     {"uidnext", static_cast<int>(uidNext)}};
     CallPolicy([&](auto& policy) { policy.DoWithFlagList(DllJsonData::Make(record).Get()); });
 }
 

@@ -137,7 +137,7 @@ private:
         return session.GetUidValidity() != m_numbering.uidValidity;
     }
     void Restart(const FolderState& now);
-    void TellNumbering(uint32_t uidNext, bool isNewWalk = false);
+    void TellNumbering(uint32_t uidNext);
     void NoteChanges();
     std::string GetRawName(Session& session) const;
     void GiveTurnBack();

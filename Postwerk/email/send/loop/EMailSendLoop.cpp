@@ -247,6 +247,7 @@ void CEMailSendLoop::Resume() {
                 return;
             for (const std::string& id : GetJournal()->ListHandedOver())
                 GetContext()->AppRes()->EMailSentCheckQueue()->LookFor(id);
+            m_retryDelay = kFirstRetryDelay; // the other server may take a moment longer
             SendWaiting();
         });
     __TakeUp(unsent);

@@ -45,7 +45,7 @@ function keepLook(rules = [...body.querySelectorAll('style')].flatMap(style => [
 // meant to be seen.
 function takeInMargin() {
     body.style.paddingLeft = '';
-    if (!/(margin|indent)[^:;]{0,20}:[^;"<]{0,100}- ?[\d.]/i.test(body.innerHTML))
+    if (!/(margin|indent)[^:;]{0,20}:[^;"<}]{0,100}- ?[\d.]/i.test(body.innerHTML))
         return;
     const widest = 100, edge = body.getBoundingClientRect().left, range = new Range;
     const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);

@@ -156,7 +156,7 @@ addEventListener('lookchange', () => {
 });
 
 // By a margin or an indent below zero.
-const pullsOut = html => /(margin|indent)[^:;]{0,20}:[^;"<]{0,100}- ?[\d.]/i.test(html);
+const pullsOut = html => /(margin|indent)[^:;]{0,20}:[^;"<}]{0,100}- ?[\d.]/i.test(html);
 
 // Beside the mails, "select all" would mark the page around them, and what stands in a frame isn't copied with that.
 document.addEventListener('keydown', event => {

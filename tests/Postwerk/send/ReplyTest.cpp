@@ -145,6 +145,15 @@ TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
                 HasSubstr(">a &amp; b<br>&lt;br&gt; c<"));
 }
 
+// A quoted mail is cut off at its edges.
+TEST_F(ReplyTest, ATableInTheMarginOfItsPageIsQuotedWhole) {
+    const std::string quoted = CEMailEditContent::GetQuotableText(*Receive(
+        "bob@example.org", "html",
+        "<table><tr><td>1</td></tr></table><table style=\"margin-left: -36pt\"><tr><td>2</td></tr></table>"
+        "<table style=\"margin-left:-999px\"><tr><td>3</td></tr></table>"));
+    EXPECT_THAT(quoted, HasSubstr(";padding-left:48px\"><div"));
+}
+
 // Else others read in the quote what the person hasn't.
 TEST_F(ReplyTest, ALongMailIsQuotedWithTheSheetThatHidesItsWords) {
     std::string lines;

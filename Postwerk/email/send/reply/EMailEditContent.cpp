@@ -25,6 +25,8 @@
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
+#include <charconv>
+#include <cmath>
 #include <set>
 
 namespace Varnu::PluginNS {
@@ -42,13 +44,38 @@ std::string Render(const CHtmlRenderHelper& renderer, const boost::shared_ptr<CH
     return page;
 }
 
+// In pixels, how far a table stands out to the left, as text processors let it reach into the margin of their
+// page. What is further out isn't meant to be seen.
+int FindMargin(std::string_view mail) {
+    constexpr std::string_view property = "margin-left:-";
+    constexpr std::pair<std::string_view, double> units[] = {
+        {"px", 1}, {"pt", 96 / 72.0}, {"in", 96}, {"cm", 96 / 2.54}, {"mm", 96 / 25.4}};
+    constexpr double widest = 100;
+    double margin = 0;
+    for (std::size_t at = 0; (at = mail.find("<table", at)) != mail.npos; ++at) {
+        const std::string_view tag = mail.substr(at, mail.find('>', at) - at);
+        const std::size_t found = tag.find(property);
+        if (found == tag.npos)
+            continue;
+        const std::string_view value = tag.substr(found + property.size());
+        double length = 0;
+        const char* const unit = std::from_chars(value.data(), value.data() + value.size(), length).ptr;
+        for (const auto& [name, pixels] : units)
+            if (value.substr(unit - value.data()).starts_with(name) && length * pixels <= widest)
+                margin = std::max(margin, length * pixels);
+    }
+    return static_cast<int>(std::ceil(margin));
+}
+
 // A mail may draw over what stands around it. Whoever reads the answer must see the person's words, whatever
 // they answer, so a quoted mail is cut off at its edges. One that is too wide can be scrolled, if it reads
 // from the right only where its place does so, too.
 std::string OwnPlaceFor(const std::string& mail) {
     const std::string wrapper = AsciiText::Lower(mail.substr(0, mail.find('>')));
+    const int margin = FindMargin(mail);
     return std::string("<div") + (wrapper.find(R"( dir="rtl")") == wrapper.npos ? "" : R"( dir="rtl")") +
-           R"( style="overflow-x:auto;overflow-y:hidden">)";
+           R"( style="overflow-x:auto;overflow-y:hidden)" +
+           (margin > 0 ? ";padding-left:" + std::to_string(margin) + "px" : "") + "\">";
 }
 
 // The editor would stand still over more, or its page die. What lies in a tag, such as a picture, costs

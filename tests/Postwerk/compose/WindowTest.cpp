@@ -448,17 +448,21 @@ TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {
 }
 
 TEST_F(WindowTest, AWideMailThatReadsFromTheRightIsQuotedToItsLeftEnd) {
-    const int id = account.AddMail(
-        {.folderId = inbox,
-         .from = "ben@example.org",
-         .text = "<div class=\"zorvan-mail\" dir=\"rtl\"><table width=\"3000\"><tr><td>סכום</td>"
-                 "<td width=\"50\">1200</td></tr></table></div>"});
-    Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
-    Settle();
-    Compose window;
-    EXPECT_TRUE(
-        window.Holds("(Fold.open(), (sum => (sum.scrollIntoView({inline: 'nearest'}), "
-                     "sum.getBoundingClientRect().left >= 0))([...body.querySelectorAll('td')].at(-1)))"));
+    for (const std::string side : {"dir=\"rtl\"", "style=\"direction:rtl\""}) {
+        const int id = account.AddMail(
+            {.folderId = inbox,
+             .from = "ben@example.org",
+             .text =
+                 "<div class=\"zorvan-mail\" " + side +
+                 "><table width=\"3000\"><tr><td>סכום</td><td width=\"50\">1200</td></tr></table></div>"});
+        Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
+        Settle();
+        Compose window;
+        EXPECT_TRUE(
+            window.Holds("(Fold.open(), (sum => (sum.scrollIntoView({inline: 'nearest'}), "
+                         "sum.getBoundingClientRect().left >= 0))([...body.querySelectorAll('td')].at(-1)))"))
+            << side;
+    }
 }
 
 TEST_F(WindowTest, AHugeMailIsQuotedWithItsBeginningAndLetsThePersonWrite) {

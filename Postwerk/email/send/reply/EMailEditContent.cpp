@@ -72,8 +72,10 @@ int FindMargin(std::string_view mail) {
 // from the right only where its place does so, too.
 std::string OwnPlaceFor(const std::string& mail) {
     const std::string wrapper = AsciiText::Lower(mail.substr(0, mail.find('>')));
+    const bool readsFromRight =
+        wrapper.find(R"( dir="rtl")") != wrapper.npos || wrapper.find("direction:rtl") != wrapper.npos;
     const int margin = FindMargin(mail);
-    return std::string("<div") + (wrapper.find(R"( dir="rtl")") == wrapper.npos ? "" : R"( dir="rtl")") +
+    return std::string("<div") + (readsFromRight ? R"( dir="rtl")" : "") +
            R"( style="overflow-x:auto;overflow-y:hidden)" +
            (margin > 0 ? ";padding-left:" + std::to_string(margin) + "px" : "") + "\">";
 }

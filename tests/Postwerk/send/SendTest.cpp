@@ -103,6 +103,7 @@ TEST_F(SendTest, AFailedMailStaysWholeWithItsReasonAndTheNextGoesOut) {
         const char *accepted, *refused;
         std::wstring reason;
     } cases[] = {{"235 2.7.0 Authentication successful", "535 5.7.8 Wrong password", L"Wrong password"},
+                 {"235 2.7.0 Authentication successful", "534 5.7.9 App password required", L"App password"},
                  {"250 2.1.5 Ok", "550 5.1.1 No such person", L"No such person"},
                  {"250 2.1.0 Ok", "552 5.3.4 Too large", L"Too large"},
                  {"354 End data", "554 5.6.0 Not wanted", TextWith("refused_by_server", L"5.6.0 Not wanted")},
@@ -124,8 +125,8 @@ TEST_F(SendTest, AFailedMailStaysWholeWithItsReasonAndTheNextGoesOut) {
         EXPECT_EQ(stored->GetSendingContent(), "<p>Text</p>");
         ASSERT_EQ(std::ssize(errors), current + 1);
         EXPECT_THAT(errors.back(), HasSubstr(cases[current].reason));
-        EXPECT_EQ(askedForPassword, current == 0);
-        Services().EMailDraftManager()->Delete(draft->GetEMailId()); // the first waits for a password
+        EXPECT_EQ(askedForPassword, current <= 1);
+        Services().EMailDraftManager()->Delete(draft->GetEMailId()); // the first ones wait for a password
     }
     current = -1;
     const auto failing = Write({"bob@example.org"}, "fails");

@@ -33,6 +33,7 @@ constexpr int kUsualRenewal = 5000;         // an expired token is renewed in th
 constexpr int kMostRefusals = 3;            // in unknown words; then the password may be wrong, too
 constexpr int kDoubtfulPause = 10 * 60'000; // as a server may lock an account after some wrong passwords
 constexpr int kWrongPassword = 535, kNoPassword = 526;
+constexpr int kOtherPassword = 534; // one for this program alone, once the person signs in by two steps
 
 mail_result_t SignedOut() {
     const std::string text = CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("You are signed out."));
@@ -59,7 +60,8 @@ int CSignInRecovery::GetReconnectDelay(int failures) {
 
 bool CSignInRecovery::IsSendingRefused(IEMailErrorInfoWrapper& error) {
     const int reply = error.GetResponseCode();
-    return !error.IsNetworkError() && (reply == kWrongPassword || reply == kNoPassword);
+    return !error.IsNetworkError() &&
+           (reply == kWrongPassword || reply == kNoPassword || reply == kOtherPassword);
 }
 
 void CSignInRecovery::OnAuthed() {

@@ -5,6 +5,8 @@
 #include "Postwerk/calendar/store/SeriesChanges.h"
 #include "Postwerk/email/model/Forward.h"
 
+#include <algorithm>
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <vector>
@@ -53,6 +55,8 @@ public:
     }
     int GetLastModifiedTime() const { return m_row->createtime; }
     int GetSequence() const { return m_row->sequence; } // negative: its changes aren't counted
+    // Of the organizer's next change.
+    std::int64_t GetNextSequence() const { return std::max<std::int64_t>(m_row->sequence, 0) + 1; }
     // Of a series, by the starts that its rule gives them; 0 where one was cancelled.
     std::map<int, int> GetChangedOccurrences() const;
     // The single occurrence that a mail of that time was about: when it was to start, and when it does.

@@ -351,8 +351,7 @@ void TellWhoIsLeftOut(const draft_ptr& update) {
     if (leftOut.addresses.empty())
         return;
     CCalNode calendar = NewCalendar("CANCEL");
-    CCalNode event =
-        EventOf(*meeting, leftOut, std::int64_t(meeting->GetSequence()) + 1, meeting->GetStartTime());
+    CCalNode event = EventOf(*meeting, leftOut, meeting->GetNextSequence(), meeting->GetStartTime());
     event.AddProperty("X-ZORVAN-GOES-ON", "TRUE"); // or the copy in Sent would cancel it here
     calendar.AddChild(event);
     const auto draft =

@@ -515,19 +515,27 @@ TEST_F(MeetingTest, AnUpdateThatWouldForgetADaysOtherHourOrLengthIsRefused) {
     }
 }
 
-// Their programs take what counts less for an older word.
-TEST_F(MeetingTest, AnUpdateCountsOnWhereAnotherDeviceHasBegunTo) {
-    const auto part = Part(Meeting("2030-07-02", "10:00", "11:00"));
-    const auto checked = [&] {
+// Some of the guests' programs take what counts no more for an older word. Another device may have begun to
+// count.
+TEST_F(MeetingTest, AChangeCountsMoreThanWhatTheGuestsHave) {
+    const auto check = [&](draft_file_type_t kind) {
+        const auto part =
+            MeetingMail::NewPart("m", kind, Format::Save(Meeting("2030-07-02", "10:00", "11:00")));
         Check(part);
         return part->GetContent();
     };
-    std::string text = checked();
-    EXPECT_THAT(text, Not(HasSubstr("SEQUENCE")));
-    text.insert(text.find("END:VEVENT"), "SEQUENCE:3\r\n");
-    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(text, {});
-    StoreAccount::Settle();
-    EXPECT_THAT(checked(), HasSubstr("SEQUENCE:4\r\n"));
+    const std::string invitation = check(draft_file_invitation);
+    EXPECT_THAT(invitation, Not(HasSubstr("SEQUENCE")));
+    for (const auto& [counted, next] : {std::pair("", "SEQUENCE:1\r\n"),
+                                        {"SEQUENCE:0\r\n", "SEQUENCE:1\r\n"},
+                                        {"SEQUENCE:3\r\n", "SEQUENCE:4\r\n"}}) {
+        std::string text = invitation;
+        text.insert(text.find("END:VEVENT"), counted);
+        account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(text, {});
+        StoreAccount::Settle();
+        for (const auto kind : {draft_file_meeting_update, draft_file_meeting_cancel})
+            EXPECT_THAT(check(kind), HasSubstr(next)) << counted;
+    }
 }
 
 TEST_F(MeetingTest, LateInTheEveningTheProposalSlipsIntoTheNextDay) {

@@ -389,9 +389,9 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     const int now = TimeHelper::Now();
     for (const char* stamp : {"CREATED", "DTSTAMP", "LAST-MODIFIED"})
         event.AddProperty(stamp, TimeHelper::GetUtcString(now));
-    // Where another program has begun to count, the attendees' programs pass over what is behind.
-    if (stored && stored->GetSequence() >= 0)
-        event.AddProperty("SEQUENCE", std::to_string(std::int64_t(stored->GetSequence()) + 1));
+    // Some of the attendees' programs pass over a change that isn't counted.
+    if (stored && (stored->GetSequence() >= 0 || part->GetFileType() != draft_file_invitation))
+        event.AddProperty("SEQUENCE", std::to_string(stored->GetNextSequence()));
     if (meeting.bHasRule)
         event.AddProperty("RRULE", rule);
     AddReminder(event, meeting.alertIndex);

@@ -65,10 +65,12 @@ std::map<int, int> CEMailMeetingInfo::GetChangedOccurrences() const {
 
 std::optional<std::pair<int, int>> CEMailMeetingInfo::FindOccurrenceToldAt(int time) const {
     const CChangedOccurrences told(m_row->occurrences);
-    const auto isMeant = [time](const auto& one) { return one.second.told == time; };
-    // A word on the whole series also names occurrences.
-    if (GetLastModifiedTime() == 0 || time <= GetLastModifiedTime() ||
-        std::ranges::count_if(told.GetTold(), isMeant) != 1)
+    // A word on the whole series also names occurrences, and may have moved them since.
+    const bool isLatest = time > GetLastModifiedTime();
+    const auto isMeant = [=](const auto& one) {
+        return isLatest ? one.second.told == time : one.second.alone == time && one.second.start == 0;
+    };
+    if (GetLastModifiedTime() == 0 || std::ranges::count_if(told.GetTold(), isMeant) != 1)
         return std::nullopt;
     const auto& [original, change] = *std::ranges::find_if(told.GetTold(), isMeant);
     return std::pair(__ByTheClock(original), __StartOf(change));

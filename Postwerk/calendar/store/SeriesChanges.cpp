@@ -14,7 +14,7 @@ namespace Varnu::PluginNS {
 namespace {
 
 // Older programs read up to the first of these words.
-constexpr char kLengths[] = "lengths", kDeclined[] = "declined", kAccepted[] = "accepted";
+constexpr char kLengths[] = "lengths", kDeclined[] = "declined", kAccepted[] = "accepted", kAlone[] = "alone";
 // Behind this one stand subjects, places and notes, in which any word may come.
 constexpr char kTexts[] = "texts", kBetween = '\x1f';
 
@@ -35,6 +35,9 @@ CChangedOccurrences::CChangedOccurrences(const std::string& all) {
     stream = Behind(text, kLengths);
     for (int original = 0, length = 0; stream >> original >> length;)
         m_told[original].length = length;
+    stream = Behind(text, kAlone);
+    for (int original = 0, time = 0; stream >> original >> time;)
+        m_told[original].alone = time;
     for (const bool isDeclined : {true, false}) {
         stream = Behind(text, isDeclined ? kDeclined : kAccepted);
         for (int original = 0, time = 0; stream >> original >> time;)
@@ -63,8 +66,15 @@ bool CChangedOccurrences::Set(int original, change_t change) {
     if (IsFull(original))
         return false;
     const auto [known, isNew] = m_told.try_emplace(original, change);
-    if (!isNew && known->second.told > change.told)
-        return false;
+    const bool isRepeated = known->second.start == change.start;
+    if (!isNew && known->second.told > change.told) {
+        const bool isNews = isRepeated && known->second.alone < change.alone;
+        if (isNews)
+            known->second.alone = change.alone;
+        return isNews;
+    }
+    if (isRepeated)
+        change.alone = std::max(change.alone, known->second.alone);
     const change_t former = std::exchange(known->second, change);
     // What a declined one is told changes nothing to be seen, but holds if the person comes after all.
     return Combine(original) || isNew || former.GetFacts() != change.GetFacts();
@@ -169,6 +179,9 @@ std::string CChangedOccurrences::GetText() const {
     const auto time = [](const answer_t& answer) { return answer.time; };
     list(
         kLengths, m_told, [](const auto& one) { return one.second.length != 0; }, length);
+    list(
+        kAlone, m_told, [](const auto& one) { return one.second.alone != 0; },
+        [](const change_t& change) { return change.alone; });
     list(
         kDeclined, m_answers, [](const auto& one) { return one.second.isDeclined; }, time);
     list(

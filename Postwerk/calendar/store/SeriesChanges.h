@@ -17,6 +17,7 @@ public:
         int told;       // when that was said
         int length = 0; // in seconds; 0: that of the series
         std::string subject = {}, place = {}, notes = {};
+        int alone = 0; // when it was said of this one alone; 0: never
 
         // All that a person sees of it.
         auto GetFacts() const { return std::tie(start, length, subject, place, notes); }

@@ -133,7 +133,8 @@ bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {
     if (IsAnswer())
         return m_isOwn && AnswerDates(dates);
     bool isNews = false;
-    const auto tell = [&](const boost::posix_time::ptime& date, const CChangedOccurrences::change_t& change) {
+    const auto tell = [&](const boost::posix_time::ptime& date, CChangedOccurrences::change_t change) {
+        change.alone = IsOfDates() ? m_time : 0;
         if (!date.is_special())
             isNews |= dates.Set(TimeHelper::PTimeToCTime(date), change);
     };

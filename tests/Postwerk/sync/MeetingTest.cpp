@@ -373,6 +373,33 @@ TEST_F(Meetings, ADayThatIsCancelledAfterThePersonHasDeclinedItIsKnownAsCancelle
     EXPECT_EQ(told->second, 0);
 }
 
+// Under "Cancelled", its mail would otherwise show the first date, which takes place.
+TEST_F(Meetings, ADayThatIsCancelledIsThatOfItsMailAlsoWhenTheSeriesIsCorrectedLater) {
+    const std::string series = kTimes + "RRULE:FREQ=WEEKLY\n" + kMe;
+    unsigned first = 1;
+    for (const std::string exception : {"", "EXDATE:19970708T200000Z\n"})
+        for (const bool isNewestFirst : {false, true}) {
+            const std::string id = exception.substr(0, 1) + (isNewestFirst ? "new" : "old");
+            const std::string mails[] = {
+                Calendar("REQUEST", series, id),
+                Calendar("CANCEL", "RECURRENCE-ID:19970708T200000Z\n" + kMe, id),
+                Calendar("REQUEST", series + exception + "LOCATION:Room 4\n", id),
+            };
+            for (const unsigned i : {0, 1, 2}) {
+                const unsigned number = isNewestFirst ? 2 - i : i;
+                Receive(first + number, mails[number]);
+            }
+            Settle();
+            const auto meeting = m_account.Services().MeetingManager()->GetMeeting(id);
+            const auto toldBy = [&](unsigned number) {
+                return meeting->FindOccurrenceToldAt(1'700'000'000 + int(first + number));
+            };
+            EXPECT_EQ(toldBy(1), std::pair(kStart + 7 * 86400, 0)) << id;
+            EXPECT_FALSE(toldBy(0) || toldBy(2)) << id;
+            first += 3;
+        }
+}
+
 TEST_F(Meetings, AreChangedOnlyByTheOrganizerOrWhoSentTheInvitation) {
     const std::string declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
     Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:First\n" + kMe + kCarl), "service@example.org");

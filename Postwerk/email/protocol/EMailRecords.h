@@ -126,6 +126,15 @@ public:
     std::string Dump() const { return DumpJson(m_record.Get()); }
 };
 
+class IEMailContentList : public CRecordReader {
+public:
+    using CRecordReader::CRecordReader;
+
+    std::vector<boost::shared_ptr<IEMailContent>> GetList() const {
+        return ReadItems<IEMailContent>(m_record.Get());
+    }
+};
+
 class IEMailFolder : public CRecordReader {
 public:
     using CRecordReader::CRecordReader;

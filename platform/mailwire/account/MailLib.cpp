@@ -5,6 +5,7 @@
 #include "platform/mailwire/account/sync/FolderSync.h"
 #include "platform/mailwire/imap/Folders.h"
 #include "platform/mailwire/imap/Mails.h"
+#include "platform/mailwire/mime/MailReading.h"
 
 #include <algorithm>
 #include <utility>
@@ -270,6 +271,18 @@ void MailLib::TellAgain(const char* folder, const unsigned* uids, int count) {
     const Uids serverUids = ServerUids(uids, count);
     m_account->GetFolders().AddChanged(Text(folder), serverUids);
     m_account->GetFolders().AddArrived(Text(folder), serverUids); // it may have told that they are gone
+}
+
+void MailLib::IdentifyEMail(const char* folder, const unsigned* uids, int count,
+                            ICommonSyncCallback* callback) {
+    RunWithMails(folder, uids, count, callback, [](Session& session, const Uids& uids) {
+        Json::array records;
+        for (const auto& [uid, mail] : FetchIds(session, session.GetFolder(), uids).mails)
+            records.push_back(Json::object{{"uid", static_cast<int>(uid)},
+                                           {"serverdate", mail.date},
+                                           {"header", ReadHeader(mail.section.value_or(""))}});
+        return Succeeded(records);
+    });
 }
 
 void MailLib::Stop() {

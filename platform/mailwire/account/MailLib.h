@@ -38,6 +38,8 @@ public:
     void FindEMail(const char* folder, const char* messageId, const char* recipient,
                    ICommonSyncCallback* callback) override;
     void TellAgain(const char* folder, const unsigned* uids, int count) override;
+    void IdentifyEMail(const char* folder, const unsigned* uids, int count,
+                       ICommonSyncCallback* callback) override;
 
 private:
     using Operation = std::function<Result(Session&)>;

@@ -1,4 +1,5 @@
 // What was done offline to mails that have other numbers when the server can be asked again.
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
@@ -104,6 +105,7 @@ protected:
         EXPECT_TRUE(m_me.BecomesInStore(expected)) << testing::PrintToString(m_me.InStore());
         EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
     }
+
     CProviderMailbox m_me{CProviderMailbox::kPlainFolders};
 };
 
@@ -129,6 +131,19 @@ TEST_F(RestoredFromABackup, MailThatComesAfterTheNextStartIsShown) {
     m_me.StartAgain();
     m_me.m_provider.Ask("account.save('new')");
     ExpectNewMail();
+}
+
+TEST_F(RestoredFromABackup, ADeletionThatWaitsForTheLostMailSparesTheNewOne) {
+    Start();
+    GoOffline();
+    m_me.Do("INBOX", "lost", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
+    StoreAccount::Settle();
+    Restore();
+    m_me.m_provider.Ask("account.save('new')");
+    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120);
+    m_me.GetLine().Repair();
+    ExpectNewMail();
+    Varnu::TimeHelper::SetNow(0);
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
+#include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/action/ActionJournal.h"
 #include "Postwerk/email/sync/action/ActionTexts.h"
@@ -98,10 +99,34 @@ void CActionDelivery::__Next() {
         *command = journal.GetNext(m_mostMails, m_lastFailedId, m_refusalsInARow);
     });
     if (command->kind != server_command_t::None)
-        return __Ask(command);
+        return command->hasWaited ? __Identify(command) : __Ask(command);
     m_mostMails = kMostMails;
     m_refusalsInARow = 0;
     __TellRefusals();
+}
+
+// A server that was restored from a backup meanwhile gives the UIDs of lost mails to new ones, which must not
+// be deleted in their stead.
+void CActionDelivery::__Identify(const command_ptr& command) {
+    m_isAtWork = true;
+    const auto onAnswer = [self = shared_from_this(), command](const mail_result_t& result) {
+        PostToWriteLoop([=] { self->__OnIdentified(command, result); });
+    };
+    IEMailOneSolution::Of(GetContext())->AsyncIdentifyEMail(command->folder, command->uids, onAnswer);
+}
+
+void CActionDelivery::__OnIdentified(const command_ptr& command, const mail_result_t& result) {
+    const auto services = GetContext()->AppRes();
+    if (!result->IsSuccess() || !services)
+        return __OnAnswer(command, result);
+    m_isAtWork = false;
+    CMiniComPointerT<IDllJsonData> mails;
+    result->GetData(mails.Receive());
+    bool hasOther = false;
+    __Write(services, [&](CActionJournal& journal) {
+        hasOther = journal.HasOther(*command, IEMailContentList(mails.Get()).GetList());
+    });
+    hasOther ? __AwaitNewUids(*command) : __Ask(command);
 }
 
 void CActionDelivery::__Ask(const command_ptr& command) {

@@ -35,6 +35,8 @@ private:
 
     // Write loop.
     void __Next();
+    void __Identify(const command_ptr& command);
+    void __OnIdentified(const command_ptr& command, const mail_result_t& result);
     void __Ask(const command_ptr& command);
     void __OnAnswer(const command_ptr& command, const mail_result_t& result);
     void __Conclude(const command_ptr& command, const mail_result_t& result);

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/sync/action/PendingChanges.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 
@@ -358,6 +359,7 @@ server_command_t CActionJournal::GetNext(int mostMails, int afterId, int sample)
         for (const auto& action : std::ranges::subrange(first, first + count)) {
             command.actionIds.push_back(action->recordId);
             command.uids.push_back(action->uid);
+            command.hasWaited |= TimeHelper::Now() - action->since > kPatience;
             if (command.kind == server_command_t::Move && !action->isMoving) {
                 if (action->mailKey.empty())
                     LeadTheOthers(*action.GetBean());
@@ -377,6 +379,22 @@ server_command_t CActionJournal::GetNext(int mostMails, int afterId, int sample)
             return command;
         }
     }
+}
+
+// A server may change the date or the Message-ID of one that is the same. A key without a blank is an id of
+// another kind.
+bool CActionJournal::HasOther(const server_command_t& command, const mail_records& mails) const {
+    std::map<unsigned, const IEMailContent*> byUid;
+    for (const auto& mail : mails)
+        byUid[mail->GetUID()] = mail.get();
+    return std::ranges::any_of(m_database.GetPendingActions(command.actionIds), [&](const auto& action) {
+        const auto found = byUid.find(action->uid);
+        const auto header = found == byUid.end() ? nullptr : found->second->GetHeader();
+        const unsigned date = header ? found->second->GetInternalDate() : 0;
+        return date != 0 && action->mailDate != 0 && action->mailDate != date &&
+               action->mailKey.find(' ') != std::string::npos &&
+               !action->mailKey.starts_with(header->GetMessageId() + " ");
+    });
 }
 
 void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& newUids) {

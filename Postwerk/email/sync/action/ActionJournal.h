@@ -4,6 +4,8 @@
 
 namespace Varnu::PluginNS {
 
+class IEMailContent;
+
 // One command for the mails of one folder, which it names by their UIDs.
 struct server_command_t {
     enum Kind { None, Read, Star, Move, Delete, Label };
@@ -16,6 +18,7 @@ struct server_command_t {
     std::string target;
     std::vector<int> actionIds;
     std::vector<unsigned> uids;
+    bool hasWaited = false; // longer than it takes to restore a server from a backup
 
     bool IsLike(const server_command_t& other) const; // but for the mails
 };
@@ -27,6 +30,7 @@ public:
     using mail_ptr = EMailNS::BeanPointerT<EMailNS::CEMailContentBean>;
     using link_ptr = EMailNS::BeanPointerT<EMailNS::CEMailFolderLinkBean>;
     using new_uids_t = std::map<unsigned, unsigned>; // by the old ones
+    using mail_records = std::vector<boost::shared_ptr<IEMailContent>>;
 
     explicit CActionJournal(write_task_t& task) : m_task(task), m_database(task.Database()) {}
 
@@ -39,6 +43,8 @@ public:
     // What the server is to be asked next, for so many mails at most, behind that note and then from the
     // beginning. It stays in the journal. Of more mails than that, each sample takes others.
     server_command_t GetNext(int mostMails, int afterId, int sample = 0);
+    // Whether one of these that the server has under the command's UIDs isn't the mail that was meant.
+    bool HasOther(const server_command_t& command, const mail_records& mails) const;
     // Where the server tells no new UIDs, a synchronisation brings them.
     void OnDone(const server_command_t& command, const new_uids_t& newUids);
     // Undoes it, as far as it is known here. Mails that aren't come back with the folder's synchronisation.

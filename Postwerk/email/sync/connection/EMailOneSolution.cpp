@@ -121,6 +121,10 @@ public:
         };
         __Ask(answer, &IEMailLib::FindEMail, folder.c_str(), messageId.c_str(), recipient.c_str());
     }
+    void AsyncIdentifyEMail(const std::string& folder, const uid_list_t& uids,
+                            const result_callback_t& callback) override {
+        __Ask(callback, &IEMailLib::IdentifyEMail, folder.c_str(), uids.data(), Count(uids));
+    }
     void GetRawEMail(const std::string& folder, unsigned uid, const result_callback_t& callback) override {
         __Ask(callback, &IEMailLib::GetRawEMail, folder.c_str(), uid);
     }

@@ -363,6 +363,12 @@ TEST_F(ContentTest, NoPastedWordLiesFarFromTheOthers) {
              "<div style='height: 99999px'></div>word",
              "<table height=99999 cellpadding=99999><tr><td>word</td></tr></table>",
              "<hr size=99999 noshade>word",
+             "<p>a <b style='vertical-align: -3000px'>word</b> b</p>",
+             "<div style='display: flex; flex-direction: column; gap: 3000px'>"
+             "<p style='order: 2'>word</p><p>a</p></div>",
+             "<div style='display: grid; grid-template-rows: 9px 3000px'><p style='grid-row: 3'>word</p>a</div>",
+             "<div style='display: flex; flex-direction: column-reverse'><p>word</p>"
+             "<p style='block-size: 3500px'>a</p></div>",
          }) {
         Load("<div><br></div>");
         PasteHtml(html);

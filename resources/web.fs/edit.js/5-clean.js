@@ -149,13 +149,17 @@ const Clean = {
 
   // Whether words would end up far from those before them, where nobody looks for them.
   removes(property, value) {
-    const most = /^(margin|padding|text-indent|line-height|(letter|word)-spacing|border-(.*width|spacing))/.test(property) ? 200 : /(width|height)$/.test(property) ? 4000 : Infinity;
+    const most = /^(margin|padding|text-indent|line-height|vertical-align|(row|column)-gap|(letter|word)-spacing|border-(.*width|spacing))/.test(property) ? 200 :
+      /(width|height|(block|inline)-size|basis)$|^grid-(template|auto)/.test(property) ? 4000 : Infinity;
     const lengths = { ...Visible.lengths, '%': property === 'line-height' ? 0.16 : 4 };
     return [...value.matchAll(/([\d.]+(?:e\+?\d+)?)([a-z%]*)/g)].some(([, number, unit]) => number * (lengths[unit] ?? 16) > most);
   },
 
+  // The caret is shown behind the last words, so that none may stand below these.
+  reorders: (property, value) => /^(order$|grid-(row|column)-(start|end)$|aspect-ratio$)/.test(property) || /-reverse$/.test(value),
+
   isStyle(property, value) {
-    return !this.hides(property, value) && !this.removes(property, value) && !/currentcolor/i.test(value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
+    return !this.hides(property, value) && !this.removes(property, value) && !this.reorders(property, value) && !/currentcolor/i.test(value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
            !(/^(margin|text-indent|(letter|word)-spacing)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
            [...value.matchAll(/(?<![\w-])([\w-]*)\(/g)].every(([, name]) => this.functions.test(name));
   },

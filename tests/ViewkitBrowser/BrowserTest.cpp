@@ -1,6 +1,7 @@
 #include "tests/ViewkitBrowser/Browser.h"
 #include "platform/viewkit/HotKeys.h"
 #include "platform/viewkit/PlatformWindowFeature.h"
+#include "tests/ViewkitBrowser/WebServer.h"
 
 #include <gmock/gmock.h>
 
@@ -304,6 +305,8 @@ TEST_F(BrowserTest, SavesAPictureWhereThePersonChooses) {
     std::remove("saved.png");
     Open("text");
     EXPECT_EQ(save("cid:picture"), "mail");
+    const WebServer server;
+    EXPECT_THAT(save(server.Url("/old?to=" + server.Url("/new"))), testing::HasSubstr("<svg"));
     view->ShowHtml(L"/tmp/edit.html", "text");
     EXPECT_EQ(save("file://" + folder.string() + "/local.png"), "local");
 }

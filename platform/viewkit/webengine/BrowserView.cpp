@@ -16,6 +16,7 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QTimer>
+#include <QUuid>
 #include <QWebEngineDownloadRequest>
 #include <QWebEngineProfile>
 
@@ -36,6 +37,12 @@ public:
 private:
     const std::function<void(const QString&)> m_chosen;
 };
+
+// What a download is known by. Where the server sends the engine on to another address, only the fragment of
+// the first one stays.
+QString KeyOf(const QUrl& address) {
+    return address.hasFragment() ? address.fragment() : address.toString();
+}
 
 } // namespace
 
@@ -144,13 +151,15 @@ void BrowserView::Print() {
 }
 
 void BrowserView::Download(const QString& url) {
-    const QUrl address(url);
+    QUrl address(url);
+    if (address.scheme().startsWith("http"))
+        address.setFragment(QUuid::createUuid().toString(QUuid::Id128));
     const QPointer<BrowserView> view(this);
     const CMiniComPointerT<ZQ::UI::INativeFileDialogCallback> callback(
         new PathChosen([view, address](const QString& path) {
             if (!view)
                 return;
-            view->m_wanted[address] = path;
+            view->m_wanted[KeyOf(address)] = path;
             view->m_page->download(address);
         }));
     ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->SaveFile(
@@ -159,7 +168,7 @@ void BrowserView::Download(const QString& url) {
 
 // A page may ask for downloads too; those are not accepted.
 void BrowserView::OnDownload(QWebEngineDownloadRequest* request) {
-    const QString path = m_wanted.take(request->url());
+    const QString path = m_wanted.take(KeyOf(request->url()));
     if (path.isEmpty())
         return;
     const QFileInfo file(path);

@@ -127,6 +127,19 @@ TEST_F(AttachmentMonitor, PartsOfSeveralMailsAreSavedTogetherAfterOneQuestion) {
     EXPECT_THAT(told.back(), HasSubstr(L"3"));
 }
 
+// As an archive may bring one along that leads to a file of the person's.
+TEST_F(AttachmentMonitor, ASavedFileTakesThePlaceOfALink) {
+    SyncedAccount me(SharedServer(), "link@example.org", {MailWith("one", {{"a.txt", "new"}})});
+    FileContentHelper::Save((folder / "other").string(), "old");
+    fs::create_symlink("other", folder / "a.txt");
+    AnswerFilePanel({Wide(folder / "a.txt")});
+    me.Services().EMailAttachmentMonitor()->DownloadInAttCenterWindow(
+        {EMailPartGenerateKey(me.MailId("one"), "2")});
+    const Files expected{{"a.txt", "new"}, {"other", "old"}};
+    EXPECT_TRUE(WaitFor([&] { return FilesIn(folder) == expected; }))
+        << testing::PrintToString(FilesIn(folder));
+}
+
 TEST_F(AttachmentMonitor, TheQuestionWhetherToReplaceManyFilesFitsOnAScreen) {
     SyncedAccount me(SharedServer(), "many@example.org", {MailWith("files", NumberedFiles(100))});
     for (const auto& file : NumberedFiles(100))

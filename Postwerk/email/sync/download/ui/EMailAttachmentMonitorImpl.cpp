@@ -85,7 +85,12 @@ void OpenCopy(const std::string& name, const std::wstring& path, const std::stri
         UILoop::Post([path] { COSCallManager::GetInstance()->OpenFile(path); });
 }
 
+// A link there may have come with a stranger's archive, and lead to any file of the person's.
 bool Save(const std::wstring& path, const std::string& bytes, int& savedTogether) {
+    const std::filesystem::path file = Utf8(path);
+    std::error_code error;
+    if (std::filesystem::is_symlink(file, error))
+        std::filesystem::remove(file, error);
     const bool saved = FileContentHelper::Save(path, bytes);
     if (!saved)
         TellThatItIsNotSaved(path);

@@ -128,6 +128,25 @@ TEST_F(WithLabels, DontHoldAMailInTheTrashOrAmongSpamWhenItIsArchived) {
     }
 }
 
+// The inbox tells of it at once, and the other folders later.
+TEST_F(WithLabels, KeepAMailThatWasTakenOutOfSpamElsewhereWhenItIsDeletedThere) {
+    for (const char* subject : {"offer", "bill"})
+        m_me.m_provider.Ask(std::string("account.save('") + subject + "', '[Gmail]/Spam')");
+    m_me.Sync("[Gmail]/Spam");
+    for (const char* subject : {"offer", "bill"})
+        m_me.m_provider.Ask(std::string("account.move('") + subject + "', '[Gmail]/Spam', 'INBOX')");
+    const mailbox_t rescued = m_me.OnServer();
+    m_me.Sync("INBOX");
+    m_me.Do("[Gmail]/Spam", "offer", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+    m_me.Do("[Gmail]/Spam", "bill", [](Actions& a, const Ids&, int id) { a.DeleteAllIn(id); });
+    StoreAccount::Settle();
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.CountPending() == 0; }));
+    EXPECT_EQ(m_me.OnServer(), rescued);
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail", "[Gmail]/Spam", "[Gmail]/Trash"})
+        m_me.Sync(folder);
+    EXPECT_TRUE(m_me.BecomesInStore(rescued)) << testing::PrintToString(m_me.InStore());
+}
+
 // Nobody looks at the folder where they were set in between.
 TEST_F(WithLabels, BringTheMarksOfAMailThatIsTakenOutOfSpamElsewhere) {
     m_me.m_provider.Ask("account.save('offer', '[Gmail]/Spam')");

@@ -126,13 +126,14 @@ void CActionJournal::Mark(int mailId, mail_flag_t mark, bool isOn) {
 }
 
 // Thrown away or marked as spam, a mail loses all its labels at the server. What is on its way already comes
-// first: if the person thinks better of it, the others stay as they are.
+// first: if the person thinks better of it, the others stay as they are. One that lies there already has
+// none, unless it was taken out elsewhere, and then it shall stay where it is now.
 CActionJournal::link_list CActionJournal::GetMeantLinks(int linkId, int toFolderId) {
     const auto link = m_database.GetEMailLink(linkId);
     const auto mail = link.IsValid() ? link->GetEMail() : mail_ptr();
     if (!mail.IsValid())
         return {};
-    if (!mail->HasLabels() || (toFolderId != Action::kForGood && !IsBin(toFolderId)))
+    if (!mail->HasLabels() || IsBin(link->folderId) || (toFolderId != Action::kForGood && !IsBin(toFolderId)))
         return {link};
     link_list links = mail->GetLinks();
     std::ranges::stable_partition(links, [](const auto& each) { return each->GetUID() == 0; });

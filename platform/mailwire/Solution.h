@@ -47,8 +47,8 @@ struct ZORVAN_API IEMailLib : IMiniComBase {
     // What was told of these mails may have passed the program by: the next comparison of the folder tells it
     // again.
     virtual void TellAgain(const char* folder, const unsigned* uids, int count) = 0;
-    // The data lists mail records of those that are there: "uid", "serverdate" and a "header" that has only
-    // the Message-ID.
+    // The data lists mail records of those that are there: "uid", "serverdate" and a "header" with its
+    // Message-ID and subject.
     virtual void IdentifyEMail(const char* folder, const unsigned* uids, int count,
                                ICommonSyncCallback* callback) = 0;
 };

@@ -277,7 +277,7 @@ void MailLib::IdentifyEMail(const char* folder, const unsigned* uids, int count,
                             ICommonSyncCallback* callback) {
     RunWithMails(folder, uids, count, callback, [](Session& session, const Uids& uids) {
         Json::array records;
-        for (const auto& [uid, mail] : FetchIds(session, session.GetFolder(), uids).mails)
+        for (const auto& [uid, mail] : FetchIdentities(session, session.GetFolder(), uids).mails)
             records.push_back(Json::object{{"uid", static_cast<int>(uid)},
                                            {"serverdate", mail.date},
                                            {"header", ReadHeader(mail.section.value_or(""))}});

@@ -220,10 +220,6 @@ Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Ui
                  "INTERNALDATE RFC822.SIZE BODY.PEEK[HEADER.FIELDS (Message-ID Received Subject)]");
 }
 
-Fetched FetchIds(Session& session, const std::string& rawFolder, const Uids& uids) {
-    return Fetch(session, rawFolder, uids, "INTERNALDATE BODY.PEEK[HEADER.FIELDS (Message-ID)]");
-}
-
 Fetched FetchWhole(Session& session, const std::string& rawFolder, const Uids& uids) {
     return Fetch(session, rawFolder, uids, "FLAGS INTERNALDATE BODY.PEEK[]" + GmailItems(session));
 }

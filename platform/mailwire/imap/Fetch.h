@@ -40,8 +40,6 @@ Fetched FetchHeaders(Session& session, const std::string& rawFolder, const Uids&
                      bool withSizes = false);
 // What a copy has in common with its original, and no other mail: date, size, and some lines of its header.
 Fetched FetchIdentities(Session& session, const std::string& rawFolder, const Uids& uids);
-// Their dates and Message-IDs.
-Fetched FetchIds(Session& session, const std::string& rawFolder, const Uids& uids);
 // The flags of all mails that have changed or come in since, and of these others.
 Fetched FetchChanges(Session& session, const std::string& rawFolder, uint64_t modSeq, const Uids& others);
 Fetched FetchWhole(Session& session, const std::string& rawFolder, const Uids& uids);

@@ -29,12 +29,12 @@ struct Result {
     }
 };
 
+// The text code of a refusal: the UIDs that were given are of an older numbering.
+constexpr const char* kRenumberedCode = "UIDVALIDITY";
+
 Result Succeeded(const json11::Json& data = nullptr);
 Result Failed(Fault fault, const std::string& message);
 // status: the server's words for people, textCode: the bare word it put in brackets.
-// Of a refusal: the UIDs that were given are of an older numbering.
-constexpr const char* kRenumberedCode = "UIDVALIDITY";
-
 Result Refused(Refusal refusal, const std::string& status, const std::string& textCode = {});
 // Lines as the SMTP server sent them, without number and line end.
 Result RefusedBySmtp(int reply, std::vector<std::string> lines);

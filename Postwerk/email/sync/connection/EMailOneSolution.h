@@ -101,7 +101,7 @@ public:
     virtual void AsyncFindEMail(const std::string& folder, const std::string& messageId,
                                 const std::string& recipient,
                                 const boost::function<void(bool isThere)>& callback) = 0;
-    // The data lists those that are there, as IEMailContent reads them, with date and Message-ID only.
+    // The data lists those that are there, as IEMailContent reads them, with date, Message-ID and subject.
     virtual void AsyncIdentifyEMail(const std::string& folder, const uid_list_t& uids,
                                     const result_callback_t& callback) = 0;
     virtual void GetRawEMail(const std::string& folder, unsigned uid, const result_callback_t& callback) = 0;

@@ -116,6 +116,16 @@ TEST(Send, SignsInWithATokenAndWithoutTlsFromTheStart) {
     EXPECT_THAT(Receive("token@example.org"), HasSubstr("ESMTPSA"));
 }
 
+// Many instructions call that "SSL", too.
+TEST(Send, MakesALineSecureThatBeginsInClear) {
+    Sender sender([](Settings& settings) {
+        settings.smtpAddress = "localhost:" + std::to_string(MailServer().GetPort());
+    });
+    sender.GetMail().AddTo("", "clear@example.org");
+    EXPECT_TRUE(sender.Start().get().IsSuccess());
+    EXPECT_THAT(Receive("clear@example.org"), HasSubstr("ESMTPSA"));
+}
+
 // One ends the mail, and the server's words may fit any of them.
 TEST(Send, TellsWhichRecipientTheServerRefuses) {
     std::atomic<int> recipients = 0;
@@ -219,13 +229,14 @@ TEST(Send, GivesNoPasswordWhereTlsIsDemandedAndNotOffered) {
         MailServer().GetPort(), [](std::string& bytes) { boost::replace_all(bytes, "250-STARTTLS\r\n", ""); },
         [&](std::string& command) { hasSignedIn = hasSignedIn || command.starts_with("AUTH"); });
     Mailwire::SetTrustFile(Dovecot::GetTrustFile());
-    const auto send = [](int port) {
-        return Mailwire::SmtpLine().Send({"localhost", port, false, false, "ann", "secret", true},
+    const auto send = [](int port, bool tlsFromTheStart) {
+        return Mailwire::SmtpLine().Send({"localhost", port, tlsFromTheStart, false, "ann", "secret", true},
                                          {"ann@example.org", {"somebody@example.com"}}, MakeMail("secure"),
                                          [](std::size_t) { return true; });
     };
-    EXPECT_TRUE(send(MailServer().GetPort()).IsSuccess());
-    EXPECT_EQ(send(proxy.GetPort()).code, 2);
+    EXPECT_TRUE(send(MailServer().GetPort(), false).IsSuccess());
+    for (const bool tlsFromTheStart : {false, true})
+        EXPECT_EQ(send(proxy.GetPort(), tlsFromTheStart).code, 2);
     EXPECT_FALSE(hasSignedIn);
 }
 

@@ -22,6 +22,7 @@ constexpr std::size_t kMostLines = 500; // of one reply
 constexpr auto kSilenceLimit = 60s;
 constexpr auto kDeliveryLimit = 600s; // a server may check a mail for long before it says yes
 constexpr auto kFarewellLimit = 5s;
+constexpr auto kGreetingLimit = 10s;  // where it is a guess that the server begins in clear
 constexpr auto kLastAnswerLimit = 8s; // for a mail that the server has when the program ends
 
 template <auto Free>
@@ -93,6 +94,7 @@ public:
         return !m_rest.empty();
     }
     bool IsSilent() const { return Clock::now() > m_deadline; }
+    void ExpectGreeting() { Wait(kGreetingLimit); }
     const Result& GetRefusal() const { return m_refusal; }
 
 private:
@@ -231,6 +233,16 @@ Result Perform(CURL* curl, const ServerConfig& server, const Envelope& envelope,
     curl_easy_reset(curl); // the connection stays, the pointers into this function go
     if (code == CURLE_OK)
         return Succeeded();
+    if (code == CURLE_SSL_CONNECT_ERROR && server.tls) {
+        // Port 587 begins in clear, and many instructions call that "SSL", too.
+        ServerConfig beginsInClear = server;
+        beginsInClear.tls = false;
+        beginsInClear.demandsTls = true;
+        transfer.ExpectGreeting();
+        const Result result = Perform(curl, beginsInClear, envelope, transfer);
+        if (transfer.HasBegun() || !transfer.IsSilent())
+            return result;
+    }
     if (!transfer.GetRefusal().IsSuccess())
         return transfer.GetRefusal();
     if (code == CURLE_LOGIN_DENIED) // a refused token is answered without a number of its own

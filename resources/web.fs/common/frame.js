@@ -22,6 +22,7 @@ const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text arou
 const PHOTO = 1_000_000; // pixels from which on it would be many times as large without loss
 const LARGEST_ASIDE = 60_000_000; // pixels that the engine unpacks beside the drawing
 const WIDEST_MARGIN = 100; // pixels; what a mail pulls out further isn't meant to be seen
+const WIDEST_PAGE = 800; // pixels; what a box cuts off even then isn't meant to be seen
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
 // Unlike what is not displayed, it has loaded its pictures. So its sender can't learn that it was opened, perhaps for a
@@ -181,6 +182,7 @@ export class MailFrame {
     #conditions;
     #hasBackground;
     #pullsOut;
+    #cutsOff;
     #told;
     #turned = el('.turned');
     #marks = el('.marks');
@@ -192,6 +194,7 @@ export class MailFrame {
         this.#conditions = conditionsIn(html);
         this.#hasBackground = /\burl\(|\bbackground=/i.test(html);
         this.#pullsOut = pullsOut(html);
+        this.#cutsOff = /overflow/i.test(html);
         this.#told = told;
         parent.append(this.element, this.#turned, this.#marks);
         this.#write(html, isSpam);
@@ -330,8 +333,10 @@ export class MailFrame {
             this.#tellConditions(width);
             this.#limitPictures(width);
             this.#body.style.zoom = '';
+            this.#body.style.minWidth = '';
             this.#takeSide();
             this.#takeInMargin();
+            this.#makeRoom(width);
         }
         // A picture that comes late may need more room.
         if (this.#root.scrollWidth > width && !isNewWidth && !again && this.#body.style.zoom !== String(SMALLEST_ZOOM))
@@ -375,6 +380,21 @@ export class MailFrame {
                 margin = Math.max(margin, outside);
         }
         this.#body.style.paddingLeft = `${margin}px`;
+    }
+
+    // Many mails stand in a box that grows with the window and cuts off what is wider, for its round corners. So the page gets
+    // the width at which nothing is missing, and is shrunk or scrolls like any that is too wide.
+    #makeRoom(width) {
+        if (!this.#cutsOff)
+            return;
+        const missing = ({scrollWidth, clientWidth, clientHeight}) => clientHeight > 1 ? Math.max(0, scrollWidth - clientWidth - 1) : 0;
+        const isMeantWhole = ({overflowX, textOverflow}) => ['hidden', 'clip'].includes(overflowX) && textOverflow === 'clip';
+        const boxes = [...this.#body.querySelectorAll(this.showsQuote ? '*' : ':not([data-quoted], [data-quoted] *)')]
+            .filter(element => missing(element) && width + missing(element) < WIDEST_PAGE && isMeantWhole(getComputedStyle(element)));
+        const most = boxes.reduce((most, box) => Math.max(most, missing(box)), 0);
+        this.#body.style.minWidth = most ? `${width + most + 1}px` : '';
+        if (boxes.every(missing)) // at any width
+            this.#body.style.minWidth = '';
     }
 
     #limitPictures(width) {

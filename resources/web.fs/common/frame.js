@@ -183,6 +183,7 @@ export class MailFrame {
     #hasBackground;
     #pullsOut;
     #cutsOff;
+    #centres;
     #told;
     #turned = el('.turned');
     #marks = el('.marks');
@@ -195,6 +196,7 @@ export class MailFrame {
         this.#hasBackground = /\burl\(|\bbackground=/i.test(html);
         this.#pullsOut = pullsOut(html);
         this.#cutsOff = /overflow/i.test(html);
+        this.#centres = /(justify|align|place)-(content|items|self) ?:[^;"}]{0,20}center/i.test(html);
         this.#told = told;
         parent.append(this.element, this.#turned, this.#marks);
         this.#write(html, isSpam);
@@ -337,6 +339,7 @@ export class MailFrame {
             this.#takeSide();
             this.#takeInMargin();
             this.#makeRoom(width);
+            this.#takeInCentred(width);
         }
         // A picture that comes late may need more room.
         if (this.#root.scrollWidth > width && !isNewWidth && !again && this.#body.style.zoom !== String(SMALLEST_ZOOM))
@@ -395,6 +398,23 @@ export class MailFrame {
         this.#body.style.minWidth = most ? `${width + most + 1}px` : '';
         if (boxes.every(missing)) // at any width
             this.#body.style.minWidth = '';
+    }
+
+    // What is centred and wider than the page runs out to both sides, and nobody could scroll to its beginning.
+    #takeInCentred(width) {
+        if (!this.#centres)
+            return;
+        const side = this.#root.dir, page = parseFloat(this.#body.style.minWidth) || width;
+        const lostAt = page => {
+            this.#body.style.minWidth = page > width ? `${page}px` : '';
+            this.#root.dir = side === 'rtl' ? 'ltr' : 'rtl';
+            const whole = this.#root.scrollWidth;
+            this.#root.dir = side;
+            return whole - page;
+        };
+        const lost = lostAt(page);
+        if (lost > 0 && lostAt(page + 2 * lost) > 0) // it isn't centred, but pulled out
+            lostAt(page);
     }
 
     #limitPictures(width) {

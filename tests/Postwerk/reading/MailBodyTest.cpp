@@ -118,6 +118,13 @@ TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     }
 }
 
+TEST_F(MailBody, ShowsTheBeginningOfWhatIsCentredAndWiderThanTheWindow) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<div style=\"display:flex;flex-direction:column;align-items:center\">"
+                           "<div style=\"width:900px\">553 209 is your code</div></div>")));
+    EXPECT_EQ(pane.page.Eval("frames()[0].querySelector('div div div').getBoundingClientRect().left >= 0"), "true");
+}
+
 TEST_F(MailBody, ShowsAPictureAsWideAsTheTableThatItHeads) {
     const Pane pane(account.Context());
     pane.ShowMail(

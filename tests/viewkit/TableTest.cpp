@@ -181,6 +181,20 @@ TEST_F(Table, RowsInSightStayThroughAReloadUnlessTheListIsAtItsTop) {
     EXPECT_EQ(Visible().front(), (Path{0, 22}));
 }
 
+// Stepping up to the first row leaves its header out of sight.
+TEST_F(Table, WhatComesAboveTheFirstRowIsSeenAlsoWhereItsHeaderIsNot) {
+    data.headerHeight = 50;
+    data.sections = {{1, Numbers(100, 40)}};
+    ShowTable();
+    select->SelectItem({0, 20});
+    for (int i = 0; i < 20; ++i)
+        table->SelectPrevious();
+    EXPECT_EQ(Visible().front(), (Path{0, 0}));
+    data.sections.insert(data.sections.begin(), {2, {99}});
+    table->NotifyDataSetChanged();
+    EXPECT_EQ(Visible().front(), (Path{0, 0}));
+}
+
 TEST_F(Table, SelectionAndFoldingStayWithTheirItems) {
     data.headerHeight = 10;
     data.sections = {{1, {11, 12, 13}}, {2, {21, 22}}, {3, {31}}};

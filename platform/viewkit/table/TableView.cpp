@@ -47,9 +47,11 @@ void TableView::ReadContent() {
 
 void TableView::TakeContent() {
     m_loaded = true;
-    // What is in sight stays where it is; only a list at its very top shows what has come above it.
+    // What is in sight stays where it is; only a list at its top shows what has come above it. No key brings
+    // the first header back, so it doesn't count.
     const int top = ScrollPosition();
-    const int shift = top > 0 ? m_read.ShiftOf(m_model, top, top + PageHeight()) : 0;
+    const int firstRow = m_model.Has({0, 0}) ? m_model.At({0, 0}).top : 0;
+    const int shift = top > firstRow ? m_read.ShiftOf(m_model, top, top + PageHeight()) : 0;
     ChangeSelection(false, [&] {
         m_pressed = m_read.Follow(m_model, {m_pressed}).front();
         m_selection.Follow(m_read, m_model);

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/ReminderTimes.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
@@ -67,8 +68,9 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         FollowIntoJunk(*word);
     else if (word->GetKind() == word_kind_t::Proposal)
         return KeepProposal(*word);
-    else if (word->IsAnswer() && word->IsOfDates() && !m_source.isOwn && !HasDatesOnly())
-        return KeepAnswerToDate(*word);
+    else if (word->IsAnswer() && !m_source.isOwn && !HasDatesOnly() &&
+             (word->IsOfDates() || AnswersFormerTime(*word)))
+        return KeepAnswerToTime(*word);
     else if (word->IsAnswer())
         HearAttendee(*word);
     else
@@ -201,8 +203,18 @@ meeting_ptr_t CMeetingIntake::KeepProposal(const CMeetingWord& word) {
     return KeepForMail(proposal, std::to_string(word.GetTime()));
 }
 
-// The row of an attendee has one answer for all of a series, and the series' card tells its first date.
-meeting_ptr_t CMeetingIntake::KeepAnswerToDate(const CMeetingWord& word) {
+// The attendee hadn't read yet that the meeting was moved. Whole days begin at another time in other zones.
+bool CMeetingIntake::AnswersFormerTime(const CMeetingWord& word) const {
+    const CEMailMeetingBean answer = MakeRow(word, CChangedOccurrences());
+    const int sameDay = m_meeting->bAllDay ? LocalDays::kSeconds : 0;
+    return !word.GetEvent().GetStartTime().is_special() &&
+           std::max(answer.sequence, 0) < m_meeting->sequence &&
+           std::abs(std::int64_t(answer.starttime) - m_meeting->starttime) > sameDay;
+}
+
+// The row of an attendee has one answer, to all of a series and to the time at which it stands. The meeting's
+// card would tell that time, or the first date.
+meeting_ptr_t CMeetingIntake::KeepAnswerToTime(const CMeetingWord& word) {
     CEMailMeetingBean answer = MakeRow(word, CChangedOccurrences());
     if (word.GetEvent().GetStartTime().is_special())
         return m_meeting;

@@ -34,7 +34,8 @@ private:
     void FollowIntoJunk(const CMeetingWord& word);
     void HearAttendee(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepProposal(const CMeetingWord& word);
-    EMailNS::meeting_ptr_t KeepAnswerToDate(const CMeetingWord& word);
+    bool AnswersFormerTime(const CMeetingWord& word) const;
+    EMailNS::meeting_ptr_t KeepAnswerToTime(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepForMail(EMailNS::CEMailMeetingBean said, const std::string& mark);
     void HearOrganizer(const CMeetingWord& word);
     void HearOfDates(const CMeetingWord& word);

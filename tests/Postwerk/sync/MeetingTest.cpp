@@ -714,6 +714,25 @@ TEST_F(Meetings, AnAnswerToOneDayOfASeriesTellsOfThatDayInItsMailAlone) {
     EXPECT_FALSE(card["hasConflict"].bool_value());  // with the series itself
 }
 
+// Carl reads the invitation after the meeting was moved, and before he finds the mail that says so.
+TEST_F(Meetings, AnAnswerToTheFormerTimeIsNoneToTheNewOne) {
+    const auto own = [&](const std::string& method, const std::string& lines) {
+        return boost::replace_all_copy(Calendar(method, "SUMMARY:Plan\n" + lines), "Ann@", "me@");
+    };
+    const std::string moved = "DTSTART:19970702T140000Z\nDTEND:19970702T150000Z\n";
+    const std::string yes = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n";
+    Receive(1, own("REQUEST", kTimes + kCarl), "me@example.org", m_sent);
+    Receive(2, own("REQUEST", "SEQUENCE:1\n" + moved + kCarl), "me@example.org", m_sent);
+    Receive(3, own("REPLY", "SEQUENCE:0\n" + kTimes + yes), "carl@example.org");
+    EXPECT_THAT(Query("select subject, datetime(starttime, 'unixepoch'), flag, response "
+                      "from emailMeetingBean_t join emailMeetingResponseBean_t using (meetingid) "
+                      "where email = 'carl@example.org' order by flag"),
+                ElementsAre("Plan|1997-07-02 14:00:00|0|", "Plan|1997-07-01 20:00:00|1|ACCEPTED"));
+    Receive(4, own("REPLY", moved + yes), "carl@example.org"); // not every program repeats the number
+    EXPECT_THAT(Query("select response from emailMeetingResponseBean_t where email = 'carl@example.org'"),
+                ElementsAre("ACCEPTED", "ACCEPTED"));
+}
+
 // The person may correct the place before that mail has been read.
 TEST_F(Meetings, AnAnswerCountsThoughAnUpdateHasRepeatedTheOneBefore) {
     const auto invite = [&](unsigned number, const std::string& answer) {

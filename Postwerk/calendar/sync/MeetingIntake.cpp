@@ -68,6 +68,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         FollowIntoJunk(*word);
     else if (word->GetKind() == word_kind_t::Proposal)
         return KeepProposal(*word);
+    else if (word->IsAnswer() && m_source.isOwn && AnswersFormerTime(*word))
+        return m_meeting; // it had to wait for the line
     else if (word->IsAnswer() && !m_source.isOwn && !HasDatesOnly() &&
              (word->IsOfDates() || AnswersFormerTime(*word)))
         return KeepAnswerToTime(*word);
@@ -207,7 +209,7 @@ meeting_ptr_t CMeetingIntake::KeepProposal(const CMeetingWord& word) {
 bool CMeetingIntake::AnswersFormerTime(const CMeetingWord& word) const {
     const CEMailMeetingBean answer = MakeRow(word, CChangedOccurrences());
     const int sameDay = m_meeting->bAllDay ? LocalDays::kSeconds : 0;
-    return !word.GetEvent().GetStartTime().is_special() &&
+    return !word.IsOfDates() && !HasDatesOnly() && !word.GetEvent().GetStartTime().is_special() &&
            std::max(answer.sequence, 0) < m_meeting->sequence &&
            std::abs(std::int64_t(answer.starttime) - m_meeting->starttime) > sameDay;
 }

@@ -1,3 +1,4 @@
+#include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
@@ -731,6 +732,22 @@ TEST_F(Meetings, AnAnswerToTheFormerTimeIsNoneToTheNewOne) {
     Receive(4, own("REPLY", moved + yes), "carl@example.org"); // not every program repeats the number
     EXPECT_THAT(Query("select response from emailMeetingResponseBean_t where email = 'carl@example.org'"),
                 ElementsAre("ACCEPTED", "ACCEPTED"));
+}
+
+// It was given on a train, and goes after the organizer has moved the meeting.
+TEST_F(Meetings, AnAnswerThatHadToWaitIsNoneToTheTimeOfAMeetingMovedMeanwhile) {
+    const std::string moved = "SEQUENCE:1\nDTSTART:19970702T140000Z\nSUMMARY:Moved\n";
+    for (unsigned number = 1; const auto answer : {ical_response_declined, ical_response_accepted}) {
+        const std::string id = std::to_string(answer), said = CEMailMeetingResponseInfo::TextOf(answer);
+        Receive(number++, Calendar("REQUEST", kTimes + kMe, id));
+        Writer().ASyncUpdateMeetingResponse(id, "me@example.org", answer);
+        Receive(number++, Calendar("REQUEST", moved + kMe, id));
+        Receive(number++,
+                Calendar("REPLY", kTimes + "ATTENDEE;PARTSTAT=" + said + ":mailto:me@example.org\n", id),
+                "me@example.org", m_sent);
+    }
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Moved|0", "REQUEST|Moved|0"));
+    EXPECT_THAT(Attendees(), Each("me@example.org|NEEDS-ACTION|0"));
 }
 
 // The person may correct the place before that mail has been read.

@@ -362,6 +362,11 @@ void TellWhoIsLeftOut(const draft_ptr& update) {
     update->GetContext()->AppRes()->EMailSendLoop()->SendEMail(draft);
 }
 
+// The person's own cancellations have a record.
+bool IsForLeftOut(const CDraftAttachmentInfo& part) {
+    return part.GetFileType() == draft_file_meeting_cancel && part.GetFullPath().empty();
+}
+
 draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const std::string& record) {
     const auto draft = EMailNS::CEMailDraftManager::Of(meeting.GetContext())->CreateOrGet(NewChangeId());
     draft->SetSubject(OnOneLine(meeting.GetSubject()));

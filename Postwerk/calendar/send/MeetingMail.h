@@ -33,6 +33,7 @@ void DropUnsentUpdates(CEMailDraftItemInfo& cancellation);
 // Cancels the meeting for those attendees whom a sent update no longer invites, as long as the calendar still
 // has them.
 void TellWhoIsLeftOut(const draft_ptr& update);
+bool IsForLeftOut(const CDraftAttachmentInfo& part); // of the mail that tells them
 
 // Of a draft that changes a meeting or an appointment.
 std::string NewChangeId();

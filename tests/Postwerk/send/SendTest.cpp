@@ -7,6 +7,7 @@
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/app/AppLife.h"
+#include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
@@ -135,6 +136,21 @@ TEST_F(SendTest, AFailedMailStaysWholeWithItsReasonAndTheNextGoesOut) {
     Start(Write({"bob@example.org"}, "arrives"));
     EXPECT_THAT(WaitForMail("bob@example.org"), HasSubstr("Subject: arrives"));
     EXPECT_EQ(Count("bob@example.org"), 1);
+}
+
+// Who has left the company is taken off the meeting because the server refuses that address.
+TEST_F(SendTest, WhatTellsThoseLeftOutOfAMeetingIsNotTakenForTheUpdate) {
+    SignInThrough(
+        [](std::string& reply) { boost::replace_first(reply, "250 2.1.5 Ok", "550 5.1.1 Unknown"); });
+    for (const auto kind : {draft_file_meeting_update, draft_file_meeting_cancel}) {
+        const auto draft = Write({"gone@example.org"}, "Round");
+        draft->SetAttachmentList({MeetingMail::NewPart("m", kind, {}, "BEGIN:VCALENDAR\r\nEND:VCALENDAR")});
+        Start(draft);
+        Finish(draft);
+    }
+    const std::wstring isSent = LangUtils::GetMText(
+        "The update has been sent, but the guests you took off the meeting could not be told.");
+    EXPECT_THAT(errors, ElementsAre(Not(HasSubstr(isSent)), HasSubstr(isSent)));
 }
 
 TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {

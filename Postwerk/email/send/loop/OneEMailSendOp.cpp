@@ -110,6 +110,10 @@ private:
         if (meeting != files.end() && next == unsent_t::failed) {
             if ((*meeting)->GetFileType() == draft_file_meeting_reply)
                 message = DescribeLostMeetingReply(m_draft->GetSubject(), message);
+            else if (MeetingMail::IsForLeftOut(**meeting)) // its subject is that of the update
+                message = LangUtils::GetMText("The update has been sent, but the guests you took off the "
+                                              "meeting could not be told.") +
+                          (L"\r\n" + message);
             __MarkMeetingUndelivered(services, (*meeting)->GetCID());
         }
         ReportUnsent(*m_draft, next, message);

@@ -128,11 +128,13 @@ TEST_F(WithLabels, DontHoldAMailInTheTrashOrAmongSpamWhenItIsArchived) {
     }
 }
 
-// The inbox tells of it at once, and the other folders later.
+// The inbox tells of it at once, and the other folders when the server is asked about all.
 TEST_F(WithLabels, KeepAMailThatWasTakenOutOfSpamElsewhereWhenItIsDeletedThere) {
     for (const char* subject : {"offer", "bill"})
         m_me.m_provider.Ask(std::string("account.save('") + subject + "', '[Gmail]/Spam')");
     m_me.Sync("[Gmail]/Spam");
+    m_me.m_provider.Ask(
+        "setattr(account, 'on_command', lambda s, name, a: 'NO Busy' if name == 'LIST' else None)");
     for (const char* subject : {"offer", "bill"})
         m_me.m_provider.Ask(std::string("account.move('") + subject + "', '[Gmail]/Spam', 'INBOX')");
     const mailbox_t rescued = m_me.OnServer();
@@ -140,11 +142,12 @@ TEST_F(WithLabels, KeepAMailThatWasTakenOutOfSpamElsewhereWhenItIsDeletedThere) 
     m_me.Do("[Gmail]/Spam", "offer", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
     m_me.Do("[Gmail]/Spam", "bill", [](Actions& a, const Ids&, int id) { a.DeleteAllIn(id); });
     StoreAccount::Settle();
+    m_me.m_provider.Ask("setattr(account, 'on_command', None)");
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.CountPending() == 0; }));
     EXPECT_EQ(m_me.OnServer(), rescued);
     for (const char* folder : {"INBOX", "[Gmail]/All Mail", "[Gmail]/Spam", "[Gmail]/Trash"})
         m_me.Sync(folder);
-    EXPECT_TRUE(m_me.BecomesInStore(rescued)) << testing::PrintToString(m_me.InStore());
+    EXPECT_THAT(m_me.InStore(), testing::IsSupersetOf(rescued)); // the trash awaits one of them for a minute
 }
 
 // Nobody looks at the folder where they were set in between.

@@ -230,6 +230,25 @@ TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
     }
 }
 
+// Within it, the recipient's program would fold the answer away.
+TEST_F(ContentTest, WhoAnswersBelowAQuoteWritesOutsideIt) {
+    for (const bool withMouse : {true, false}) {
+        Load(kReply);
+        Value("Fold.open()");
+        const auto page = window["editor"]->GetRect();
+        for (int i = 0; i < 2; ++i) // the second time, there is a line already
+            if (withMouse)
+                ClickAt(window.Get(), page.x + page.width / 2, page.y + page.height - 20);
+            else
+                PressKey(KeyEnd, Ctrl);
+        EXPECT_TRUE(Content().asLoaded);
+        Type(L"Yes");
+        EXPECT_TRUE(Becomes(testing::EndsWith(kQuote + "</div><div>Yes</div>"))) << Body();
+        Value("qzt_editor_undo(), qzt_editor_undo()");
+        EXPECT_THAT(Body(), testing::EndsWith(kQuote + "</div>"));
+    }
+}
+
 TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {
     Load(kReply);
     Value("getSelection().collapse(body.children[2], 0)");

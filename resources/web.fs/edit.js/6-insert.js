@@ -5,6 +5,12 @@ function reachesQuote(range) {
          [...body.querySelectorAll(QUOTE)].some(quote => !quote.contains(start) && range.intersectsNode(quote));
 }
 
+function emptyLine() {
+  const line = document.createElement('div');
+  line.append(document.createElement('br'));
+  return line;
+}
+
 // The engine may go on within the quote: in what is left of it, or in the frame of one that is deleted whole.
 function deleteWithQuote() {
   const around = elementOf(Caret.range.startContainer).closest(QUOTE) ?? body;
@@ -16,8 +22,7 @@ function deleteWithQuote() {
       quote = element;
   if (!quote)
     return;
-  const line = document.createElement('div');
-  line.append(document.createElement('br'));
+  const line = emptyLine();
   if (quote.textContent.trim() || quote.querySelector('img'))
     Bulk.putBefore(quote, [line]);
   else
@@ -34,14 +39,17 @@ function dropSelectedFrame() {
     Bulk.run('delete');
 }
 
+function isLast(element, root, others) {
+  const rest = document.createRange();
+  rest.selectNodeContents(root);
+  rest.setStartAfter(element);
+  return !rest.toString().trim() && !rest.cloneContents().querySelector(others);
+}
+
 // The engine would leave the caret in its last cell.
 function endsInTable(blocks) {
-  const table = [...blocks.querySelectorAll('table')].at(-1), rest = document.createRange();
-  if (!table)
-    return false;
-  rest.selectNodeContents(blocks);
-  rest.setStartAfter(table);
-  return !rest.toString().trim() && !rest.cloneContents().querySelector('img');
+  const table = [...blocks.querySelectorAll('table')].at(-1);
+  return Boolean(table) && isLast(table, blocks, 'img');
 }
 
 function insert(html, onItsOwnLine = false) {

@@ -30,6 +30,8 @@ function onKey(event) {
     Steps.make(() => Indent.takeBack());
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     Steps.make(() => { run('insertNewlineInQuotedContent'); Fit.watch(); });
+  else if (key === 'Ctrl+end' && !event.shiftKey && endsInQuote())
+    writeBelowQuote();
   else if (key === 'Escape' && Brush.style)
     Brush.hold(null);
   else if (key === 'Escape' && !event.repeat)
@@ -98,9 +100,32 @@ function mayTouch(line, neighbour) {
 }
 
 // People click on the free space to write. The engine would put the caret into the folded quote, or behind the signature.
-function isBelowAll({ target, clientY }) {
+function isBelowAll(event) {
   const last = Fold.element ?? Signature.own();
-  return target === body && last && last === body.lastElementChild && clientY > last.getBoundingClientRect().bottom;
+  return last && last === body.lastElementChild && isOnFreeSpace(event);
+}
+
+const isOnFreeSpace = ({ target, clientY }) =>
+  target === body && clientY > body.lastElementChild?.getBoundingClientRect().bottom;
+
+function endsInQuote() {
+  const quote = [...body.querySelectorAll('blockquote[type=cite], .zorvan-mail')]
+    .findLast(element => !isQuoted(element.parentElement));
+  return Boolean(quote) && isLast(quote, body, 'img, br');
+}
+
+// Some answer below what they quote. The engine would put the caret into its last line, and the recipient's program would
+// fold the answer away with the quote.
+function writeBelowQuote() {
+  const untouched = bodyHtml() === loadedHtml, line = emptyLine();
+  Fold.open();
+  Steps.make(() => {
+    Steps.change(() => body.append(line), () => line.remove());
+    getSelection().collapse(line, 0);
+    Caret.reveal();
+  });
+  if (untouched)
+    loadedHtml = bodyHtml();
 }
 
 function onDrop(event) {
@@ -158,6 +183,10 @@ const listeners = {
       body.focus();
       Caret.restore();
       getSelection().collapseToEnd();
+    } else if (!event.shiftKey && isOnFreeSpace(event) && endsInQuote()) {
+      event.preventDefault();
+      body.focus();
+      writeBelowQuote();
     }
   },
   mouseup() {

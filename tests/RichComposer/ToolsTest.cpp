@@ -275,6 +275,14 @@ TEST_F(ToolsTest, TheMenuOfAPictureResizesAndDeletesIt) {
     EXPECT_TRUE(Content().asLoaded) << Body();
 }
 
+TEST_F(ToolsTest, APhotoThatFillsTheWindowGetsSmaller) {
+    Load(
+        R"(<div><img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='4000' height='3'/>"></div>)");
+    ASSERT_TRUE(WaitFor([&] { return Value("document.images[0].naturalWidth") == "4000"; }));
+    Value("clickedPicture = document.images[0], qzt_editor_change_image_size('50')");
+    EXPECT_EQ(Value("Math.round(document.images[0].offsetWidth / body.clientWidth * 100)"), "50");
+}
+
 TEST(Fonts, AnInstalledFontThatTheMenuLacksComesToItsTopForGood) {
     const auto file = Varnu::CGlobalPathManager::GetAppFolderFile("usedfont.json");
     std::filesystem::remove(file);

@@ -280,9 +280,11 @@ function qzt_editor_del_img_at_cursor() {
   });
 }
 
+// A photo is wider than the window, which it is shown as wide as. Any part of its own width could look the same.
 function qzt_editor_change_image_size(percent) {
   withClickedPicture(picture => {
-    const width = Math.round(picture.naturalWidth * percent / 100);
+    const full = percent < 100 ? Math.min(picture.naturalWidth, body.clientWidth) : picture.naturalWidth;
+    const width = Math.round(full * percent / 100);
     if (!width)
       return;
     Steps.setAttribute(picture, 'width', width); // which some mail programs heed alone

@@ -38,7 +38,8 @@ function nameList(persons) {
 
 const replySubject = subject => /^\s*(re|aw|回复|答复)\s*[:：]/i.test(subject) ? subject : `Re: ${subject}`;
 
-const asHtml = typed => el('div', {}, typed).innerHTML.replace(/(?<=^| ) /gm, '&nbsp;').replaceAll('\n', '<br>');
+// The columns of a pasted table would run into each other.
+const asHtml = typed => el('div', {}, typed.replaceAll('\t', '    ')).innerHTML.replace(/(?<=^| ) /gm, '&nbsp;').replaceAll('\n', '<br>');
 
 const asText = html => {
     const page = new DOMParser().parseFromString(html, 'text/html');

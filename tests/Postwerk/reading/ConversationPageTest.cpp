@@ -381,6 +381,17 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
 }
 
+TEST_F(ConversationPage, TheColumnsOfATableStayApartInAReply) {
+    const int mail = AddAnswer(Add("question"), "answer");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    pane.page.Eval("$('textarea').value = 'Ink\\t\\t12', $('textarea').dispatchEvent(new Event('input'))");
+    pane.page.Click("$('.reply .primary')");
+    ASSERT_TRUE(WaitFor([&] { return !LastRequest(pane.page, "quickReply").is_null(); }));
+    EXPECT_EQ(LastRequest(pane.page, "quickReply")["allInfo"]["body"],
+              "Ink &nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;&nbsp;12");
+}
+
 TEST_F(ConversationPage, WhoIsTakenOutOfAReplyStaysOutWhenItIsWrittenAnew) {
     const int mail = AddAnswer(Add("question"), "answer");
     SetRecipients(mail, {"Cleo Demo"}, {"Dan Specimen"});

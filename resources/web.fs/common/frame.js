@@ -159,6 +159,9 @@ addEventListener('lookchange', () => {
 // By a margin or an indent below zero.
 const pullsOut = html => /(margin|indent)[^:;]{0,20}:[^;"<}]{0,100}- ?[\d.]/i.test(html);
 
+// How much of its width a box doesn't show.
+const missingIn = box => Math.max(0, box.scrollWidth - box.clientWidth - 1);
+
 // Beside the mails, "select all" would mark the page around them, and what stands in a frame isn't copied with that.
 document.addEventListener('keydown', event => {
     const isMeant = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'a' && !event.target.matches('textarea, input');
@@ -183,6 +186,8 @@ export class MailFrame {
     #hasBackground;
     #pullsOut;
     #cutsOff;
+    #madeWhole = []; // boxes
+    #hasNewPicture = false;
     #centres;
     #told;
     #turned = el('.turned');
@@ -220,6 +225,8 @@ export class MailFrame {
             this.#lendPictures();
             this.#holdBackUnseen();
         });
+        if (this.#cutsOff)
+            this.#root.addEventListener('load', () => { this.#hasNewPicture = true; }, true);
         this.#fit();
         this.#watcher.observe(this.#body);
         this.#watcher.observe(this.element);
@@ -331,8 +338,10 @@ export class MailFrame {
             return;
         const isNewWidth = width !== this.#width;
         this.#width = width;
-        if (isNewWidth) {
+        if (isNewWidth)
             this.#tellConditions(width);
+        if (isNewWidth || again) {
+            this.#hasNewPicture = false;
             this.#limitPictures(width);
             this.#body.style.zoom = '';
             this.#body.style.minWidth = '';
@@ -342,7 +351,8 @@ export class MailFrame {
             this.#takeInCentred(width);
         }
         // A picture that comes late may need more room.
-        if (this.#root.scrollWidth > width && !isNewWidth && !again && this.#body.style.zoom !== String(SMALLEST_ZOOM))
+        const isTight = this.#root.scrollWidth > width && this.#body.style.zoom !== String(SMALLEST_ZOOM);
+        if ((isTight || this.#hasNewPicture) && !isNewWidth && !again)
             return requestAnimationFrame(() => this.#fit(true));
         if (this.#root.scrollWidth > width)
             this.#shrink(width);
@@ -390,13 +400,14 @@ export class MailFrame {
     #makeRoom(width) {
         if (!this.#cutsOff)
             return;
-        const missing = ({scrollWidth, clientWidth, clientHeight}) => clientHeight > 1 ? Math.max(0, scrollWidth - clientWidth - 1) : 0;
         const isMeantWhole = ({overflowX, textOverflow}) => ['hidden', 'clip'].includes(overflowX) && textOverflow === 'clip';
+        const isWithinReach = missing => missing && width + missing < WIDEST_PAGE;
         const boxes = [...this.#body.querySelectorAll(this.showsQuote ? '*' : ':not([data-quoted], [data-quoted] *)')]
-            .filter(element => missing(element) && width + missing(element) < WIDEST_PAGE && isMeantWhole(getComputedStyle(element)));
-        const most = boxes.reduce((most, box) => Math.max(most, missing(box)), 0);
+            .filter(box => isWithinReach(missingIn(box)) && box.clientHeight > 1 && isMeantWhole(getComputedStyle(box)));
+        const most = boxes.reduce((most, box) => Math.max(most, missingIn(box)), 0);
         this.#body.style.minWidth = most ? `${width + most + 1}px` : '';
-        if (boxes.every(missing)) // at any width
+        this.#madeWhole = boxes.filter(box => !missingIn(box));
+        if (!this.#madeWhole.length) // at any width
             this.#body.style.minWidth = '';
     }
 
@@ -429,7 +440,7 @@ export class MailFrame {
             this.#body.style.zoom = Math.max(SMALLEST_ZOOM, (this.#body.style.zoom || 1) * width / (this.#root.scrollWidth + 1));
         // A picture stays as wide as the table that it heads, unless the table would grow with it.
         this.#limitPictures(width / (this.#body.style.zoom || 1));
-        if (this.#root.scrollWidth > width)
+        if (this.#root.scrollWidth > width || this.#madeWhole.some(missingIn))
             this.#limitPictures(width);
     }
 

@@ -107,8 +107,9 @@ TEST_F(MailBody, ShowsATableThatStandsInTheMarginOfItsPage) {
 TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     const Pane pane(account.Context());
     const std::string head = "<p style=\"overflow:hidden;white-space:nowrap;";
-    pane.ShowMail(Add(Html("<div style=\"max-width:700px;border-radius:8px;overflow:hidden\"><table width=\"700\"><tr>"
-                           "<td>Total</td><td align=\"right\">24.99</td></tr></table></div>")));
+    pane.ShowMail(
+        Add(Html("<div style=\"max-width:700px;border-radius:8px;overflow:hidden\"><table width=\"700\"><tr>"
+                 "<td>Total</td><td align=\"right\">24.99</td></tr></table></div>")));
     EXPECT_EQ(pane.page.Eval("frames()[0].querySelector('td + td').getBoundingClientRect().right * "
                              "(frames()[0].body.style.zoom || 1) <= $('iframe').clientWidth"),
               "true");
@@ -118,11 +119,29 @@ TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     }
 }
 
+TEST_F(MailBody, ShowsWhatAPictureMovesOutOfItsRoundBox) {
+    const Pane pane(account.Context());
+    for (const std::string picture : {"<img width=\"660\" height=\"20\">", "<img>"}) {
+        pane.ShowMail(Add(
+            Html("<div style=\"max-width:700px;overflow:hidden\"><table width=\"100%\" cellpadding=\"20\">"
+                 "<tr><td>" +
+                 picture + "</td></tr><tr><td id=\"sum\">24.99</td></tr></table></div>")));
+        pane.page.Eval(
+            "frames()[0].images[0].src = 'data:image/svg+xml,<svg xmlns=\"http://www.w3.org/2000/svg\" "
+            "width=\"660\" height=\"20\"/>'"); // as one of the web, it comes late
+        EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0].naturalWidth > 600 && "
+                                      "frames()[0].getElementById('sum').getBoundingClientRect().right * "
+                                      "(frames()[0].body.style.zoom || 1) <= $('iframe').clientWidth"))
+            << picture;
+    }
+}
+
 TEST_F(MailBody, ShowsTheBeginningOfWhatIsCentredAndWiderThanTheWindow) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<div style=\"display:flex;flex-direction:column;align-items:center\">"
                            "<div style=\"width:900px\">553 209 is your code</div></div>")));
-    EXPECT_EQ(pane.page.Eval("frames()[0].querySelector('div div div').getBoundingClientRect().left >= 0"), "true");
+    EXPECT_EQ(pane.page.Eval("frames()[0].querySelector('div div div').getBoundingClientRect().left >= 0"),
+              "true");
 }
 
 TEST_F(MailBody, ShowsAPictureAsWideAsTheTableThatItHeads) {

@@ -181,18 +181,37 @@ TEST_F(Table, RowsInSightStayThroughAReloadUnlessTheListIsAtItsTop) {
     EXPECT_EQ(Visible().front(), (Path{0, 22}));
 }
 
-// Stepping up to the first row leaves its header out of sight.
-TEST_F(Table, WhatComesAboveTheFirstRowIsSeenAlsoWhereItsHeaderIsNot) {
-    data.headerHeight = 50;
-    data.sections = {{1, Numbers(100, 40)}};
-    ShowTable();
-    select->SelectItem({0, 20});
-    for (int i = 0; i < 20; ++i)
-        table->SelectPrevious();
-    EXPECT_EQ(Visible().front(), (Path{0, 0}));
-    data.sections.insert(data.sections.begin(), {2, {99}});
-    table->NotifyDataSetChanged();
-    EXPECT_EQ(Visible().front(), (Path{0, 0}));
+TEST_F(Table, ANewFirstRowIsSeenWhereTheFormerOneWas) {
+    data.headerHeight = 30;
+    Open();
+    window->Show();
+    const struct {
+        const char* name;
+        Path scrolledTo;
+        int section; // the row comes above its first one
+        bool isSeen;
+    } cases[] = {
+        {"stepped up to the first row, which leaves its header out of sight", {0, 0}, 0, true},
+        {"the first row just out of sight", {0, 1}, 0, true},
+        {"another section's first row", {1, 0}, 1, true},
+        {"the section above", {1, 0}, 0, false},
+        {"scrolled on", {1, 9}, 1, false},
+    };
+    for (const auto& [name, scrolledTo, section, isSeen] : cases) {
+        table->Reset();
+        data.sections = {{1, Numbers(100, 10)}, {2, Numbers(200, 40)}};
+        table->NotifyDataSetChanged();
+        table->ScrollTo(scrolledTo);
+        const Path last = Visible().back();
+        for (const item_id_t id : {99, 98, 97}) {
+            auto& rows = data.sections[section].rows;
+            rows.insert(rows.begin(), id);
+            table->NotifyDataSetChanged();
+            EXPECT_EQ(std::ranges::count(Visible(), Path{section, 0}), isSeen) << name;
+        }
+        const Path kept{last.section, last.row + 3 * (last.section == section)};
+        EXPECT_TRUE(isSeen || Visible().back() == kept) << name;
+    }
 }
 
 TEST_F(Table, SelectionAndFoldingStayWithTheirItems) {

@@ -1,6 +1,7 @@
 #include "platform/viewkit/table/TableModel.h"
 
 #include <algorithm>
+#include <climits>
 #include <unordered_map>
 
 namespace Viewkit {
@@ -171,6 +172,24 @@ int TableModel::ShiftOf(const TableModel& former, int top, int bottom) const {
             shifts.push_back(At(places[i]).top - former.At(rows[i]).top);
     std::ranges::sort(shifts);
     return shifts.empty() ? 0 : shifts[shifts.size() / 2];
+}
+
+std::optional<int> TableModel::TopOfNews(const TableModel& former, int top, int bottom) const {
+    std::vector<index_path_t> pairs; // a section's first row, and the one above it
+    for (const Item& item : former.Between(top, bottom))
+        if (item.path.row == 0)
+            pairs.insert(pairs.end(), {item.path, former.Above(item.path)});
+    const std::vector<index_path_t> places = Follow(former, pairs);
+    std::optional<int> news;
+    for (std::size_t i = 0; i < pairs.size(); i += 2) {
+        const index_path_t first = places[i], above = places[i + 1];
+        if (first.row < 0 || (above.row < 0 && pairs[i + 1].row >= 0)) // one of them has gone
+            continue;
+        const index_path_t next = Below(above);
+        if (Has(next) && At(next).top < At(first).top)
+            news = std::min(news.value_or(INT_MAX), At({next.section, next.row == 0 ? -1 : next.row}).top);
+    }
+    return news;
 }
 
 } // namespace Viewkit

@@ -2,6 +2,7 @@
 
 #include "platform/viewkit/Table.h"
 
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -46,6 +47,9 @@ public:
     std::vector<index_path_t> Follow(const TableModel& former, const std::vector<index_path_t>& paths) const;
     // How far down most of the rows have moved that lay between these heights in a former copy.
     int ShiftOf(const TableModel& former, int top, int bottom) const;
+    // Where rows begin that have come right above a section's first row, as new mail does. Only those first
+    // rows count that lay between these heights in a former copy.
+    std::optional<int> TopOfNews(const TableModel& former, int top, int bottom) const;
 
 private:
     struct Row {

@@ -47,17 +47,17 @@ void TableView::ReadContent() {
 
 void TableView::TakeContent() {
     m_loaded = true;
-    // What is in sight stays where it is; only a list at its top shows what has come above it. No key brings
-    // the first header back, so it doesn't count.
-    const int top = ScrollPosition();
-    const int firstRow = m_model.Has({0, 0}) ? m_model.At({0, 0}).top : 0;
-    const int shift = top > firstRow ? m_read.ShiftOf(m_model, top, top + PageHeight()) : 0;
+    // What is in sight stays where it is. But a list that shows its newest rows goes on showing them, also
+    // where a turn of the wheel has just hidden the first.
+    const int top = ScrollPosition(), bottom = top + PageHeight(), turn = PageHeight() / 6;
+    const auto news = top > 0 ? m_read.TopOfNews(m_model, top - turn, bottom) : top;
+    const int position = news ? std::min(top, *news) : top + m_read.ShiftOf(m_model, top, bottom);
     ChangeSelection(false, [&] {
         m_pressed = m_read.Follow(m_model, {m_pressed}).front();
         m_selection.Follow(m_read, m_model);
         m_model = std::exchange(m_read, {});
-        if (shift)
-            ScrollToPosition(top + shift);
+        if (position != top)
+            ScrollToPosition(position);
     });
 }
 

@@ -138,6 +138,7 @@ void CEMailMainFormHost::SwitchToInbox() {
 
 void CEMailMainFormHost::__ShowSystemFolder(int type) {
     const entry_t& entry = *std::ranges::find(kSystemFolders, type, &entry_t::type);
+    const bool wasShown = UI::CMainUISwitchMonitor::IsShowEmail();
     m_entries.SetCheckedItem(entry.control);
     Switch(entry.caption, UI::view_mail);
     if (type == folder_sent)
@@ -147,6 +148,8 @@ void CEMailMainFormHost::__ShowSystemFolder(int type) {
         m_sectionManager.SetEMailListViewForFolderId(0);
     else
         m_sectionManager.ChangeFolder(type);
+    if (wasShown) // else the person comes back to where they were reading
+        UI::CMainUISwitchMonitor::GoToTopOfMails();
 }
 
 void CEMailMainFormHost::__PopupFolderMenu(int type) {

@@ -125,6 +125,13 @@ void CMainUISwitchMonitor::GoIntoList() {
         list.SelectNext();
 }
 
+void CMainUISwitchMonitor::GoToTopOfMails() {
+    CXmlForm* const form = panes_t::GetInstance()->form;
+    CTableViewWrapper mails;
+    mails.Attach(form ? form->FindControl(kMails) : nullptr);
+    mails.ScrollTo({0, -1});
+}
+
 bool CMainUISwitchMonitor::IsShowEmail() {
     const panes_t& panes = *panes_t::GetInstance();
     return panes.tabHost.GetCurrentPage() == kMailPart && panes.listFrameTab.GetCurrentPage() == kMailList;

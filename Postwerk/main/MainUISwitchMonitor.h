@@ -29,6 +29,8 @@ public:
     static int GetShowingType();
     // The keyboard goes into the list that is shown. The first row is opened, unless one is selected.
     static void GoIntoList();
+    // To the newest mail: new mail comes out of sight where the person has scrolled down.
+    static void GoToTopOfMails();
     // Whether the conversation list is in sight.
     static bool IsShowEmail();
 };

@@ -87,6 +87,23 @@ TEST_F(Folders, AreListedByNameAndShowTheirMail) {
     EXPECT_SOON(folders.Selected(), Texts{});
 }
 
+TEST_F(Folders, AClickOnTheOneThatIsShownLeadsToItsNewestMail) {
+    CreateFolder("a");
+    for (const char* folder : {"INBOX", "a"})
+        for (int i = 0; i < 20; ++i)
+            Put({.subject = "Mail " + std::to_string(i), .time = 1'700'000'000 - i, .folder = folder});
+    SignInAndUnfold();
+    for (const bool isOwn : {false, true}) {
+        const auto click = [&] { isOwn ? ZQ::Testing::Click(folders[L"a"]) : Click("email_tab"); };
+        click();
+        EXPECT_SOON(list.Titles().size() > 5, true);
+        list.table.ScrollTo({0, 9});
+        EXPECT_EQ(list.Titles().front(), L"Mail 9");
+        click();
+        EXPECT_EQ(list.Titles().front(), L"Mail 0");
+    }
+}
+
 TEST_F(Folders, AreCreatedRenamedAndDeleted) {
     SignIn();
     RightClick(Control("btn_email_folder"));

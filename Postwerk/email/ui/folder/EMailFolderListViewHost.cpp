@@ -53,6 +53,7 @@ void CEMailFolderListViewHostImpl::AttachUI(ZQ::UI::IUIObject* host) {
         if (const auto folder = m_section.GetItemInfo(path))
             PluginNS::CEMailMenuUtils::PopupEMailFolderMenu(GetContext(), folder->GetRecordId());
     });
+    m_table.SetListItemClick([](index_path_t) { CMainUISwitchMonitor::GoToTopOfMails(); });
     m_table.AddSelectListener([this](const std::vector<index_path_t>& paths, bool byUser) {
         if (byUser && !paths.empty())
             __OnFolderItemSelectedChanged(paths.front());

@@ -274,4 +274,17 @@ TEST(Exchange, OtherProgramsSeeWhatWasCopied) {
               std::string::npos);
 }
 
+// A web page would attach a file of the person's to the mail into which its words are pasted.
+TEST(Exchange, ALinkThatABrowserGivesIsNoFile) {
+    auto& clipboard = *Services().GetClipboardService();
+    const auto copy = [](const std::string& command) {
+        Printed(command + " >/dev/null 2>&1"); // it goes on in the background
+    };
+    copy("printf 'file:///etc/passwd\\nwords' | iconv -t UTF-16LE | xclip -selection clipboard -t "
+         "text/x-moz-url");
+    EXPECT_FALSE(WaitFor([&] { return clipboard.HasFiles(); }, 1000));
+    copy("printf 'file:///etc/passwd\\r\\n' | xclip -selection clipboard -t text/uri-list");
+    EXPECT_TRUE(WaitFor([&] { return clipboard.HasFiles(); }));
+}
+
 } // namespace

@@ -4,6 +4,18 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMimeData>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#if QT_CONFIG(xcb)
+#include <xcb/xcb.h>
+#endif
 
 namespace Viewkit {
 namespace {
@@ -11,6 +23,28 @@ namespace {
 using namespace ZQ::Services;
 
 constexpr int kLongestUrl = 2048;
+
+// Qt also takes the link for a file that a browser gives along with copied words, and a web page may have
+// chosen that one. What was really offered only the X server knows.
+bool IsBrowsersLink([[maybe_unused]] const QMimeData& content) {
+#if QT_CONFIG(xcb)
+    const QByteArray offered = content.data("TARGETS");
+    const auto* const display = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (offered.isEmpty() || !display)
+        return false;
+    constexpr std::string_view kFiles = "text/uri-list";
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> files(
+        xcb_intern_atom_reply(display->connection(),
+                              xcb_intern_atom(display->connection(), true, kFiles.size(), kFiles.data()),
+                              nullptr),
+        &std::free);
+    std::vector<xcb_atom_t> formats(offered.size() / sizeof(xcb_atom_t));
+    std::memcpy(formats.data(), offered.data(), formats.size() * sizeof(xcb_atom_t));
+    return files && std::ranges::find(formats, files->atom) == formats.end();
+#else
+    return false;
+#endif
+}
 
 class ClipboardService : public INativeClipboardService {
 public:
@@ -41,8 +75,8 @@ public:
         return HasImage() ? Image::From(qvariant_cast<QImage>(Content()->imageData())) : nullptr;
     }
 
-    bool HasFiles() override { return ReceivedData(Content()).HasFiles(); }
-    bool GetFiles(IDllList** out) override { return ReceivedData(Content()).GetFiles(out); }
+    bool HasFiles() override { return ReceivedData(Content()).HasFiles() && !IsBrowsersLink(*Content()); }
+    bool GetFiles(IDllList** out) override { return HasFiles() && ReceivedData(Content()).GetFiles(out); }
 
     bool HasUrl() override { return !ReceivedData(Content()).WebAddress().isEmpty(); }
     bool GetUrl(IDllStringW** out) override {

@@ -240,6 +240,22 @@ TEST(Send, GivesNoPasswordWhereTlsIsDemandedAndNotOffered) {
     EXPECT_FALSE(hasSignedIn);
 }
 
+// Anybody on the line could ask the person in the server's name to sign in elsewhere.
+TEST(Send, TellsNoWordsThatWereSaidBeforeTls) {
+    const Proxy proxy(MailServer().GetPort(), [](std::string& bytes) {
+        if (bytes.starts_with("220"))
+            bytes = "554 Your mailbox is locked\r\n";
+    });
+    for (const bool tlsFromTheStart : {false, true}) {
+        const auto result = Mailwire::SmtpLine().Send(
+            {"localhost", proxy.GetPort(), tlsFromTheStart, false, "ann", "secret", true},
+            {"ann@example.org", {"somebody@example.com"}}, MakeMail("secure"),
+            [](std::size_t) { return true; });
+        EXPECT_EQ(result.code, 2);
+        EXPECT_THAT(result.detail.dump(), Not(HasSubstr("locked")));
+    }
+}
+
 TEST(Send, GivesNoPasswordToAForeignServer) {
     Dovecot::Options options;
     options.hasForeignCertificate = true;

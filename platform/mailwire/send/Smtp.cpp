@@ -49,6 +49,7 @@ public:
         m_recipient = line.starts_with(kRecipient)
                           ? line.substr(kRecipient.size(), line.rfind('>') - kRecipient.size())
                           : "";
+        m_hasSignedIn = m_hasSignedIn || line.starts_with("AUTH ") || line.starts_with("MAIL ");
     }
 
     // False when the connection has to end at once.
@@ -96,6 +97,7 @@ public:
     bool IsSilent() const { return Clock::now() > m_deadline; }
     void ExpectGreeting() { Wait(kGreetingLimit); }
     const Result& GetRefusal() const { return m_refusal; }
+    bool HasSignedIn() const { return m_hasSignedIn; } // or tried to
 
 private:
     static bool Contains(const std::vector<std::string>& lines, const char* line) {
@@ -109,6 +111,7 @@ private:
     const OnHandover& m_onHandover;
     std::vector<std::string> m_lines;
     std::string m_recipient; // whom the last command has named
+    bool m_hasSignedIn = false;
     bool m_isOfferingTls = false;
     bool m_isEnding = false;
     Result m_refusal; // the last one, unless the server did what was asked next
@@ -243,6 +246,9 @@ Result Perform(CURL* curl, const ServerConfig& server, const Envelope& envelope,
         if (transfer.HasBegun() || !transfer.IsSilent())
             return result;
     }
+    // Before TLS stands, anybody on the line could speak to the person in the server's name.
+    if (!transfer.GetRefusal().IsSuccess() && server.demandsTls && !transfer.HasSignedIn())
+        return Failed(Fault::Certificate, "The mail server refuses a secure connection");
     if (!transfer.GetRefusal().IsSuccess())
         return transfer.GetRefusal();
     if (code == CURLE_LOGIN_DENIED) // a refused token is answered without a number of its own

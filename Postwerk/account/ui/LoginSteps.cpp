@@ -83,6 +83,8 @@ void CLoginForm::__OnLoginButton() {
     record_ptr servers;
     if (!m_modePanel->GetDomainInfo(servers, error))
         return Toast(error);
+    if (address.find('@') == address.npos && !Confirm(LoginTexts::WithAddress("name_without_host", address)))
+        return;
     const auto login = [=, this] {
         if (!__IsReady())
             return;

@@ -147,10 +147,11 @@ TEST_F(LoginForm, EveryFailureSaysWhatIsWrongAndTheNextTryWorks) {
     SetServers(impostor.GetTlsPort(), smtp);
     EXPECT_THAT(Fail(L"typo@x.example"), StartsWith(Text("login_advice_certificate")));
     SetServers(imap, smtp);
-    EXPECT_EQ(Fail(L"plain", L"wrong"), Text("EMail Account Error.") + L"\n\nAuthentication failed.");
+    EXPECT_EQ(Fail(L"plain@own.example", L"wrong"),
+              Text("EMail Account Error.") + L"\n\nAuthentication failed.");
 
-    SignIn(L"plain");
-    const auto servers = WaitForAccount("plain")->GetDomainInfo();
+    SignIn(L"plain@own.example");
+    const auto servers = WaitForAccount("plain@own.example")->GetDomainInfo();
     EXPECT_EQ(servers->smtpAddress, "localhost:" + std::to_string(smtp));
     EXPECT_EQ(servers->smtpFeature, "ssl");
     EXPECT_FALSE(std::filesystem::exists(DataPath("typo@x.example")));
@@ -159,8 +160,21 @@ TEST_F(LoginForm, EveryFailureSaysWhatIsWrongAndTheNextTryWorks) {
 TEST_F(LoginForm, ServersThatWereCopiedWithBlanksAreFound) {
     const int port = world.imap.GetTlsPort();
     SetServers(port, world.smtp.GetTlsPort(), L" localhost\u00a0");
-    SignIn(L"plain");
-    EXPECT_EQ(WaitForAccount("plain")->GetDomainInfo()->imapAddress, "localhost:" + std::to_string(port));
+    SignIn(L"plain@own.example");
+    EXPECT_EQ(WaitForAccount("plain@own.example")->GetDomainInfo()->imapAddress,
+              "localhost:" + std::to_string(port));
+}
+
+// Its mail would go out under a sender that nobody can answer.
+TEST_F(LoginForm, AUserNameInPlaceOfTheAddressIsAskedAbout) {
+    SetServers(world.imap.GetTlsPort(), world.smtp.GetTlsPort());
+    AnswerMessageBox(1); // no
+    SignIn(L"ann");
+    EXPECT_EQ(WaitForMessage(), WithAddress("name_without_host", "ann"));
+    EXPECT_FALSE(FindWindow("addr_check_tips"));
+    AnswerMessageBox(0);
+    SignIn(L"ann");
+    WaitForAccount("ann");
 }
 
 TEST_F(LoginForm, AnUnknownDomainIsFoundByItsExchangerOrChosen) {

@@ -4,7 +4,7 @@
 const style = new CSSStyleSheet;
 style.replaceSync(`
     body { margin: 32px 40px; color: var(--paper_text); font: var(--font_body); overflow-wrap: break-word; }
-    @media print { body { margin: 0; } .print-body { zoom: var(--fit, 1); } }
+    @media print { body { margin: 0; } }
     @page { margin: 18mm; }
     .print-subject { margin: 0 0 12px; font: var(--font_title); }
     .print-head { width: 100%; margin-bottom: 20px; padding-bottom: 12px; border-spacing: 0;
@@ -13,7 +13,7 @@ style.replaceSync(`
     .name:not(:empty) + .address::before { content: ' <'; }
     .name:not(:empty) + .address::after { content: '>'; }
     /* What the program says stands above the mail, which draws nothing there, however it pulls itself upwards. */
-    .print-body { display: flow-root; clip-path: inset(0 -100vmax -1000000px); }
+    .print-body { display: flow-root; zoom: var(--fit, 1); clip-path: inset(0 -100vmax -1000000px); }
     .print-subject, .print-head, .print-body.plain, .print-body :is(pre, code, tt, kbd, samp) {
         font-variant-ligatures: none; }
     .print-meeting { margin-bottom: 20px; }
@@ -59,14 +59,40 @@ function takeInMargin() {
     body.style.paddingLeft = `${margin}px`;
 }
 
+// Nobody scrolls on paper. What has a smaller window isn't meant to be seen.
+function openWindows() {
+    const isWindow = box => box.scrollHeight > box.clientHeight + 1 && box.clientHeight >= 20 && box.clientWidth >= 60;
+    for (const box of [...body.querySelectorAll('*')].filter(isWindow))
+        if (['auto', 'scroll'].includes(getComputedStyle(box).overflowY)) {
+            box.style.setProperty('height', 'auto', 'important');
+            box.style.setProperty('max-height', 'none', 'important');
+        }
+}
+
+const missingIn = box => Math.max(0, box.scrollWidth - box.clientWidth - 1);
+
+// At which nothing is missing in boxes that are as wide as the page, and cut off what is wider or let it scroll.
+function widthOfBoxes(paper) {
+    const widest = {hidden: 800, clip: 800, auto: 1100, scroll: 1100}; // what is wider isn't meant to be seen, or would be too small
+    const isMeantWhole = (box, {overflowX, textOverflow}) => textOverflow === 'clip' && paper + missingIn(box) < widest[overflowX];
+    body.style.width = `${paper}px`;
+    const boxes = [...body.querySelectorAll('*')].filter(box => missingIn(box) && box.clientHeight > 1 && isMeantWhole(box, getComputedStyle(box)));
+    const width = boxes.reduce((most, box) => Math.max(most, paper + missingIn(box) + 1), 0);
+    body.style.width = `${width}px`;
+    return boxes.every(missingIn) ? 0 : width;
+}
+
 // What can't become as narrow as the paper gets smaller on it.
 function fitPaper() {
-    takeInMargin();
     const paper = 650;
+    body.style.setProperty('--fit', 1);
+    openWindows();
+    takeInMargin();
+    const boxes = widthOfBoxes(paper);
     body.style.width = 0;
     // What reads from the right runs out to the left, which counts only where all reads so.
     const widths = ['rtl', 'ltr'].map(side => (body.dir = side, body.scrollWidth));
-    body.style.setProperty('--fit', Math.min(1, paper / Math.max(...widths)));
+    body.style.setProperty('--fit', Math.min(1, paper / Math.max(boxes, ...widths)));
     body.style.width = '';
 }
 

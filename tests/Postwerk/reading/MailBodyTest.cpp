@@ -104,6 +104,24 @@ TEST_F(MailBody, ShowsATableThatStandsInTheMarginOfItsPage) {
     window->Close(1);
 }
 
+// On paper nobody scrolls.
+TEST_F(MailBody, IsPrintedWithWhatItsBoxesCutOffOrScroll) {
+    for (const char* box :
+         {"max-width:760px;overflow:hidden", "overflow-x:auto", "height:50px;overflow-y:auto"}) {
+        const int mail = Add(Html("<div id=\"box\" style=\"" + std::string(box) +
+                                  "\"><table width=\"760\" height=\"90\"><tr><td>Total</td>"
+                                  "<td align=\"right\">24.99</td></tr></table></div>"));
+        Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
+                                                     account.Services().EMailInfoManager()->GetEMail(mail));
+        const auto window = WindowWithId("email_print");
+        EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
+                        .Becomes("(box => box.scrollWidth <= box.clientWidth + 1 && box.scrollHeight <= "
+                                 "box.clientHeight + 1)($('#box'))"))
+            << box;
+        window->Close(1);
+    }
+}
+
 TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     const Pane pane(account.Context());
     const std::string head = "<p style=\"overflow:hidden;white-space:nowrap;";

@@ -275,6 +275,7 @@ TEST(FaultyServer, SpeaksNonsenseBeforeTheSignInAndGetsNoPassword) {
         {{"* OK Hello\r\n", "* CAPABILITY IMAP4rev1 LOGINDISABLED AUTH=PLAIN SASL-IR\r\n% OK Done\r\n", ""},
          2},
         {{"* OK [CAPABILITY IMAP4rev1 STARTTLS] Hello\r\n", "% NO Not today\r\n", ""}, 2},
+        {{"* OK Hello\r\n", "% NO Your mailbox is locked\r\n", ""}, 2}, // anybody on the line may say so
     };
     for (const auto& [replies, code] : cases) {
         const auto [outcome, commands] = SignInAt(replies);

@@ -91,6 +91,7 @@ private:
     };
 
     bool Greet(); // true when the server needs no sign-in
+    void RunInClear(const std::string& command);
     void Secure();
     void SignIn(const ServerConfig& config);
     std::vector<std::string> MakeSignIn(const ServerConfig& config) const;

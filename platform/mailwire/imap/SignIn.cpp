@@ -51,14 +51,19 @@ bool Session::Greet() {
     return isSignedIn;
 }
 
-void Session::Secure() {
+// Anybody on the line could speak to the person in the server's name, so its words are not told.
+void Session::RunInClear(const std::string& command) {
     try {
-        Run("STARTTLS");
+        Run(command);
     } catch (const Failure& failure) {
         if (failure.GetResult().code == 0)
             Break(Fault::Certificate, "The mail server refuses a secure connection");
         throw;
     }
+}
+
+void Session::Secure() {
+    RunInClear("STARTTLS");
     if (m_reader.HasUnread()) // sent by somebody between us and the server
         Break(Fault::Certificate, "The mail server spoke before the connection was secure");
     m_stream->StartTls();
@@ -96,7 +101,7 @@ std::vector<std::string> Session::MakeSignIn(const ServerConfig& config) const {
 // Most servers tell them unasked.
 void Session::RequireCapabilities() {
     if (m_capabilities.empty())
-        Run("CAPABILITY");
+        m_isSecure ? Run("CAPABILITY") : RunInClear("CAPABILITY");
     if (m_capabilities.empty())
         Break(Fault::Unreadable, "The mail server does not tell what it can do");
 }

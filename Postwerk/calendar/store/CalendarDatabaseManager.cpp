@@ -88,6 +88,8 @@ void CCalendarDatabaseManager::__CheckVersion() {
           {CEMailMeetingBean::GetClassName(), "sequence", " INTEGER DEFAULT -1"},
           {CEMailMeetingBean::GetClassName(), "inviter", " TEXT DEFAULT ''"},
           {CEMailMeetingBean::GetClassName(), "fromothers", " INTEGER DEFAULT 0"},
+          {CEMailMeetingResponseBean::GetClassName(), "answeredsequence", " INTEGER DEFAULT 0"},
+          {CEMailMeetingResponseBean::GetClassName(), "answeredstart", " INTEGER DEFAULT 0"},
           {CEMailMeetingRuleBean::GetClassName(), "clockchanges", " TEXT DEFAULT ''"}})
         if (!__HasColumn(table, column))
             m_database.ExecuteSql(std::string("alter table ") + table + " add column " + column + type);

@@ -29,7 +29,8 @@ void CEMailMeetingBean::TableMetaInfo(IColumnVisitor& visitor) {
 void CEMailMeetingResponseBean::TableMetaInfo(IColumnVisitor& visitor) {
     visitor& OrmFieldT("recordid", recordid, kPrimaryKey | kAutoIncrement) &
         OrmFieldT("email", email, kIndexed) & MeetingColumn(meetingid) & COLUMN(response) &
-        COLUMN(createtime) & COLUMN(required) & COLUMN(syncflag) & COLUMN(emailrecordid);
+        COLUMN(createtime) & COLUMN(required) & COLUMN(syncflag) & COLUMN(emailrecordid) &
+        COLUMN(answeredsequence) & COLUMN(answeredstart);
 }
 
 void CEMailMeetingRuleBean::TableMetaInfo(IColumnVisitor& visitor) {

@@ -83,6 +83,9 @@ public:
     int required = attendee_required;
     int syncflag = response_sync_none;
     int emailrecordid = 0;
+    // The number of the invitation that this answers, and its start: 0 where they aren't known.
+    int answeredsequence = 0;
+    int answeredstart = 0;
 };
 
 // How a meeting recurs. The days in the BY columns are those of its start in UTC; rawInfo is as it was

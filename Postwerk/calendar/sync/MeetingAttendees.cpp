@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
+#include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 
 #include <algorithm>
@@ -21,6 +22,11 @@ bool IsAnswered(const std::string& response) {
 }
 
 } // namespace
+
+bool WasMoved(const invitation_t& from, const invitation_t& to, bool isAllDay) {
+    return std::max(from.sequence, 0) < to.sequence &&
+           std::abs(std::int64_t(from.start) - to.start) > (isAllDay ? LocalDays::kSeconds : 0);
+}
 
 CMeetingAttendees::CMeetingAttendees(CCalendarDatabaseManager& calendar, const std::string& ownAddress,
                                      const calendar_source_t& source, const CMeetingWord& word,
@@ -129,16 +135,31 @@ int CMeetingAttendees::GetAnswerTime(const ICNS::CCalUserInfo& attendee) const {
     return std::min(time, TimeHelper::PTimeToCTime(m_word.GetEvent().GetLastModified()));
 }
 
+// What is said of the time at which a newer invitation has the meeting counts more than what was answered to
+// a former one, though that may have been later.
+bool CMeetingAttendees::IsOlderThan(const CEMailMeetingResponseBean& member) const {
+    const int time = m_word.IsOfDates() ? std::abs(member.createtime) : member.createtime;
+    const bool isOlder = m_word.GetTime() < time;
+    const auto start = m_word.GetEvent().GetStartTime();
+    if (m_word.IsOfDates() || member.answeredstart == 0 || (m_word.IsAnswer() && start.is_special()))
+        return isOlder;
+    const invitation_t answered{member.answeredsequence, member.answeredstart};
+    const invitation_t told = m_word.IsAnswer()
+                                  ? invitation_t{m_word.GetSequence(), TimeHelper::PTimeToCTime(start)}
+                                  : invitation_t{m_meeting->sequence, m_meeting->starttime};
+    const bool isFormer = m_word.IsAnswer() && WasMoved(told, answered, m_meeting->bAllDay);
+    return isFormer || (isOlder && !WasMoved(answered, told, m_meeting->bAllDay));
+}
+
 void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInfo& attendee) {
     const auto known = m_members.find(address);
     if (known == m_members.end()) {
         Add(address, &attendee);
     } else {
         meeting_response_ptr_t& member = known->second;
-        const int time = m_word.IsOfDates() ? std::abs(member->createtime) : member->createtime;
         // An answer to all of a series counts though its invitation is read later.
         const bool givesWay = m_word.IsOfDates() && member->createtime > 0 && !member->response.empty();
-        const bool isOlder = m_word.GetTime() < time;
+        const bool isOlder = IsOlderThan(*member.GetBean());
         const bool isUnheard = isOlder && WasUnheard(*member.GetBean());
         if ((isOlder && !isUnheard) || givesWay) {
             if (IsOwn(address) && member->response == "DECLINED") // before the invitation was read
@@ -185,6 +206,9 @@ void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCal
     if (IsForUnknownGuests())
         member.required = attendee_unlisted;
     member.emailrecordid = m_source.mailId;
+    const bool isNumbered = m_word.IsAnswer() && m_word.GetSequence() >= 0; // some programs never do so
+    member.answeredsequence = isNumbered ? m_word.GetSequence() : 0;
+    member.answeredstart = isNumbered ? TimeHelper::PTimeToCTime(m_word.GetEvent().GetStartTime()) : 0;
     // What was sent before counts no more.
     member.syncflag = isDenied ? response_sync_denied : response_sync_none;
 }

@@ -7,6 +7,14 @@
 
 namespace Varnu::PluginNS {
 
+// An invitation, as those who answer it name it.
+struct invitation_t {
+    int sequence;
+    int start;
+};
+// Whether the second one, an update, has moved the meeting. Whole days begin at another time in other zones.
+bool WasMoved(const invitation_t& from, const invitation_t& to, bool isAllDay);
+
 // Who is invited to a meeting, and what they have answered, as a word on it says. Of each attendee the latest
 // answer counts, and one to all of a series more than one to single dates. Write loop.
 class CMeetingAttendees {
@@ -43,6 +51,7 @@ private:
     bool Repeats(const ICNS::CCalUserInfo& attendee) const;
     bool WasUnheard(const EMailNS::CEMailMeetingResponseBean& member) const;
     int GetAnswerTime(const ICNS::CCalUserInfo& attendee) const;
+    bool IsOlderThan(const EMailNS::CEMailMeetingResponseBean& member) const;
     void Note(const std::string& address, const ICNS::CCalUserInfo& attendee);
     void Fill(EMailNS::CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const;
     void Add(const std::string& address, const ICNS::CCalUserInfo* attendee);

@@ -3,13 +3,11 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
-#include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/ReminderTimes.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "Postwerk/calendar/sync/MeetingAttendees.h"
 #include "Postwerk/calendar/sync/SeriesRule.h"
-#include "VCalendarLib/CalValueUtils.h"
 
 #include <algorithm>
 #include <boost/date_time/posix_time/conversion.hpp>
@@ -68,7 +66,8 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         FollowIntoJunk(*word);
     else if (word->GetKind() == word_kind_t::Proposal)
         return KeepProposal(*word);
-    else if (word->IsAnswer() && m_source.isOwn && AnswersFormerTime(*word))
+    else if (word->IsAnswer() && m_source.isOwn && word->GetTime() > m_meeting->createtime &&
+             AnswersFormerTime(*word))
         return m_meeting; // it had to wait for the line
     else if (word->IsAnswer() && !m_source.isOwn && !HasDatesOnly() &&
              (word->IsOfDates() || AnswersFormerTime(*word)))
@@ -114,8 +113,7 @@ CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChang
     meeting.endtime = TimeHelper::PTimeToCTime(event.GetEndTime());
     meeting.organizer = FindOrganizer(word);
     meeting.createtime = word.IsOfDates() ? kDatesOnly : word.GetTime();
-    if (!word.IsOfDates() && !event.GetSequence().empty())
-        meeting.sequence = ICNS::ParseNumber(event.GetSequence());
+    meeting.sequence = word.GetSequence();
     meeting.summary = word.Shorten(StringFormatUtils::FormatCalendarPlainText(event.GetDescription()));
     meeting.emailrecordid = m_source.mailId;
     meeting.inviter = m_speakers.GetSender();
@@ -205,13 +203,12 @@ meeting_ptr_t CMeetingIntake::KeepProposal(const CMeetingWord& word) {
     return KeepForMail(proposal, std::to_string(word.GetTime()));
 }
 
-// The attendee hadn't read yet that the meeting was moved. Whole days begin at another time in other zones.
+// The attendee hadn't read yet that the meeting was moved.
 bool CMeetingIntake::AnswersFormerTime(const CMeetingWord& word) const {
-    const CEMailMeetingBean answer = MakeRow(word, CChangedOccurrences());
-    const int sameDay = m_meeting->bAllDay ? LocalDays::kSeconds : 0;
-    return !word.IsOfDates() && !HasDatesOnly() && !word.GetEvent().GetStartTime().is_special() &&
-           std::max(answer.sequence, 0) < m_meeting->sequence &&
-           std::abs(std::int64_t(answer.starttime) - m_meeting->starttime) > sameDay;
+    const auto start = word.GetEvent().GetStartTime();
+    return !word.IsOfDates() && !HasDatesOnly() && !start.is_special() &&
+           WasMoved({word.GetSequence(), TimeHelper::PTimeToCTime(start)},
+                    {m_meeting->sequence, m_meeting->starttime}, m_meeting->bAllDay);
 }
 
 // The row of an attendee has one answer, to all of a series and to the time at which it stands. The meeting's

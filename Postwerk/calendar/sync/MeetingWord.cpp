@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
+#include "VCalendarLib/CalValueUtils.h"
 #include "VCalendarLib/VCalendarParser.h"
 #include "platform/mailwire/record/AddressLook.h"
 
@@ -85,6 +86,11 @@ std::string CMeetingWord::GetOrganizer() const {
 
 std::string CMeetingWord::GetRule() const {
     return m_event->GetRule() ? m_event->GetRule()->raw : "";
+}
+
+int CMeetingWord::GetSequence() const {
+    const std::string& number = m_event->GetSequence();
+    return IsOfDates() || number.empty() ? -1 : ICNS::ParseNumber(number);
 }
 
 std::set<std::string> CMeetingWord::ListAttendees() const {

@@ -37,6 +37,7 @@ public:
     bool IsWrittenHere() const { return m_isWrittenHere; } // by the person, in this program
     std::string GetOrganizer() const;                      // as the text names them; may be empty
     std::string GetRule() const;                           // as written
+    int GetSequence() const;                               // -1: its program doesn't count changes
     std::set<std::string> ListAttendees() const;           // their addresses
     // The beginning of an endless text, unless the person has written it. Each reminder and each look at the
     // calendar reads those of all meetings.

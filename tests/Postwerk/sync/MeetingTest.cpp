@@ -750,6 +750,40 @@ TEST_F(Meetings, AnAnswerThatHadToWaitIsNoneToTheTimeOfAMeetingMovedMeanwhile) {
     EXPECT_THAT(Attendees(), Each("me@example.org|NEEDS-ACTION|0"));
 }
 
+// A new device reads the newest mail first, or the inbox before Sent.
+TEST_F(Meetings, AnAnswerToTheFormerTimeIsNoneToTheNewOneWhicheverIsReadFirst) {
+    const std::string first = "SEQUENCE:0\n" + kTimes, moved = "SEQUENCE:1\nDTSTART:19970702T140000Z\n";
+    const std::string carl = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n";
+    const auto own = [&](const std::string& method, const std::string& lines, const std::string& id) {
+        return boost::replace_all_copy(Calendar(method, lines, id), "Ann@", "me@");
+    };
+    Receive(3, own("REPLY", first + carl, "late"), "carl@example.org");
+    Receive(2, own("REQUEST", moved + kCarl, "late"), "me@example.org", m_sent);
+    Receive(6, own("REPLY", first + carl, "both"), "carl@example.org"); // a click on the older mail, too
+    Receive(5, own("REPLY", moved + carl, "both"), "carl@example.org");
+    Receive(4, own("REQUEST", moved + kCarl, "both"), "me@example.org", m_sent);
+    EXPECT_THAT(Query("select meetingid, response from emailMeetingResponseBean_t "
+                      "where email = 'carl@example.org' order by 1"),
+                ElementsAre("both|ACCEPTED", "late|"));
+
+    const std::string no = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
+    Receive(8, Calendar("REPLY", first + no, "mine"), "me@example.org", m_sent);
+    Receive(7, Calendar("REQUEST", moved + kMe, "mine"));
+    EXPECT_THAT(Query("select flag, response from emailMeetingBean_t join emailMeetingResponseBean_t "
+                      "using (meetingid) where meetingid = 'mine'"),
+                ElementsAre("0|NEEDS-ACTION"));
+}
+
+// Some organizers' programs keep the answers of a meeting that is moved. This one was given on the phone.
+TEST_F(Meetings, AYesThatTheOrganizerKeepsForTheNewTimeCountsThoughItIsReadLater) {
+    Receive(3, Calendar("REQUEST", "SEQUENCE:1\nDTSTART:19970702T140000Z\n"
+                                   "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n"));
+    Receive(2,
+            Calendar("REPLY", "SEQUENCE:0\n" + kTimes + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n"),
+            "me@example.org", m_sent);
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|ACCEPTED|0"));
+}
+
 // The person may correct the place before that mail has been read.
 TEST_F(Meetings, AnAnswerCountsThoughAnUpdateHasRepeatedTheOneBefore) {
     const auto invite = [&](unsigned number, const std::string& answer) {

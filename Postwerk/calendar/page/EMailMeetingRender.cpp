@@ -190,6 +190,7 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["hasConflict"] =
         !AnswersOneDate(*meeting) && !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
     card["latestEmailId"] = meeting->GetEMailRecordId();
+    card["others"] = json11::ParseOrNull(meeting->GetRawInfo())["others"].int_value(); // not in the calendar
     card["isAppointment"] = meeting->IsAppointment();
     card["reader"] = GetOwnAddress(*GetContext());
     if (const auto related = meeting->GetLinkEmail())

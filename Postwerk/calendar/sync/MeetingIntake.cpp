@@ -8,6 +8,7 @@
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "Postwerk/calendar/sync/MeetingAttendees.h"
 #include "Postwerk/calendar/sync/SeriesRule.h"
+#include "platform/json11/Json.h"
 
 #include <algorithm>
 #include <boost/date_time/posix_time/conversion.hpp>
@@ -128,6 +129,8 @@ CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChang
     meeting.type = m_source.context.type;
     meeting.linkEmailId = m_source.context.linkEmailId;
     meeting.rawinfo = m_source.context.rawinfo;
+    if (const int others = word.CountOthers(); others > 0 && meeting.rawinfo.empty())
+        meeting.rawinfo = json11::Json(json11::Json::object{{"others", others}}).dump();
     meeting.occurrences = dates.GetText();
     return meeting;
 }

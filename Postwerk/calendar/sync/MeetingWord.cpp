@@ -100,6 +100,13 @@ std::set<std::string> CMeetingWord::ListAttendees() const {
     return addresses;
 }
 
+int CMeetingWord::CountOthers() const {
+    std::set<std::string> ids;
+    for (const auto& event : m_calendar->GetEventList())
+        ids.insert(event->GetUID());
+    return int(ids.size()) - 1;
+}
+
 bool CMeetingWord::MayGoOnForOthers() const {
     return m_isOwn && !m_isWrittenHere && m_method == "CANCEL" && m_event->GetStatus() != "CANCELLED" &&
            !IsOfDates() && !m_event->GetAttendeeList().empty();

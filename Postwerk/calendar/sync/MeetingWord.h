@@ -42,6 +42,8 @@ public:
     // The beginning of an endless text, unless the person has written it. Each reminder and each look at the
     // calendar reads those of all meetings.
     std::string Shorten(const std::string& text) const;
+    // The meetings that the calendar doesn't take: it has one for each file.
+    int CountOthers() const;
     // Another program of the person's cancels a meeting for those alone whom the person takes off it.
     bool MayGoOnForOthers() const;
 

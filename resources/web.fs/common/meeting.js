@@ -49,6 +49,7 @@ function facts(meeting, me) {
         attendees.length > 0 && el('.attendees', {}, attendees.map(person => attendee(person, me))),
         meeting.hasConflict && !meeting.expired &&
             el('.conflict', {}, fact('icon_conflict', button('link', showConflict, text('conflict')))),
+        meeting.others > 0 && el('.conflict', {}, fact('icon_conflict', text('otherDates', meeting.others))),
     ];
 }
 

@@ -41,6 +41,9 @@ const texts = {
     TENTATIVE: ['Tentative', '暂定'],
     DECLINED: ['Decline', '拒绝'],
     conflict: ['Overlaps another meeting', '与其他会议时间冲突'],
+    otherDates: [count => count === 1 ? '1 more date of this file is not in the calendar'
+                                      : `${count} more dates of this file are not in the calendar`,
+                 count => `该文件中另有 ${count} 个日程未加入日历`],
     update: ['Update', '修改'],
     cancelMeeting: ['Cancel meeting', '取消会议'],
     cancelled: ['Cancelled', '已取消'],

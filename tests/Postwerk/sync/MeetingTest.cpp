@@ -233,6 +233,17 @@ TEST_F(Meetings, ADateOfWholeDaysThatIsGivenATimeStandsOnItsDay) {
     EXPECT_EQ(meeting->GetEndOf(moved), moved + 86400);
 }
 
+// As a school sends those of its year: the calendar has only the first.
+TEST_F(Meetings, TheCardTellsHowManyDatesOfAFileAreNotInTheCalendar) {
+    const std::string next = "END:VEVENT\nBEGIN:VEVENT\nDTSTART:19970801T200000Z\nUID:";
+    Receive(1, Calendar("PUBLISH", kTimes + "RRULE:FREQ=WEEKLY\n" + next + "sports\n" + next + "party\n" +
+                                       next + "m\nRECURRENCE-ID:19970729T200000Z\n"));
+    Settle();
+    json11::Json::object card;
+    CEMailMeetingRender(m_account.Context(), 1, "m").GetJson(card);
+    EXPECT_EQ(card["others"].int_value(), 2);
+}
+
 TEST_F(Meetings, OnlyThePersonDeclinesForThePerson) {
     const auto answer = [](const std::string& status) {
         return Calendar("REPLY", "ATTENDEE;PARTSTAT=" + status + ":mailto:me@example.org\n");

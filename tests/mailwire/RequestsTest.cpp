@@ -78,12 +78,13 @@ TEST(Config, ReadsAddressTokensAndSignIn) {
         EXPECT_EQ(Config::Parse(std::string(R"({"imap": {"address": ")") + address + R"("}})").imap.port, 0);
 }
 
-TEST(Config, DemandsStartTlsOnPortsThatBeginInPlainText) {
+TEST(Config, MakesALineSecureAsItsPortWantsIt) {
     const struct {
         std::string port, sock;
         bool tls, demandsTls;
     } cases[] = {{"587", "ssl", false, true}, {"587", "", false, true},  {"143", "ssl", false, true},
-                 {"25", "ssl", false, true},  {"143", "", false, false}, {"465", "ssl", true, false}};
+                 {"25", "ssl", false, true},  {"143", "", false, false}, {"465", "ssl", true, false},
+                 {"465", "", true, false},    {"993", "", true, false}};
     for (const auto& [port, sock, tls, demandsTls] : cases) {
         const ServerConfig server =
             Config::Parse(R"({"smtp": {"address": "host:)" + port + R"(", "sock": ")" + sock + R"("}})").smtp;

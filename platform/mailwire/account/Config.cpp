@@ -42,8 +42,9 @@ ServerConfig ReadServer(const json11::Json& json) {
         if (error == std::errc() && rest == end && port > 0 && port <= 65535)
             server.port = port;
     }
-    server.tls = HasToken(Lower(json["sock"].string_value()), "ssl");
-    // These ports begin in plain text, whatever the person has ticked.
+    // Some ports begin with TLS, others in plain text, whatever the person has ticked.
+    server.tls =
+        HasToken(Lower(json["sock"].string_value()), "ssl") || server.port == 993 || server.port == 465;
     server.demandsTls = server.port == 587 || (server.tls && (server.port == 143 || server.port == 25));
     server.tls = server.tls && !server.demandsTls;
     server.oauth = Lower(json["auth"].string_value()).find("oauth2") != std::string::npos;

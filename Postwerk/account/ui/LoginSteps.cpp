@@ -186,12 +186,13 @@ void CLoginForm::__OnLogined() {
 void CLoginForm::__OnFirstEmailLoginError(IEMailErrorInfoWrapper& error) {
     __ShowProgress(nullptr);
     m_account.RecordFailure(error.What());
-    // The message box and the browser would take the keys from the window in which the person has gone on.
-    if (IsAnotherInFront(GetNativeWindow()))
-        return CAppActions::Table().showError(LoginTexts::ForFailedLogin(error));
     const auto provider =
         G::EMailDomainManager()->GetDomainInfoByDomainId(m_account.Identity().GetDomainId());
-    IMessageBoxAction::ShowMessage(LoginTexts::ForFailedLogin(error));
+    const std::wstring text = LoginTexts::ForFailedLogin(error, provider.get());
+    // The message box and the browser would take the keys from the window in which the person has gone on.
+    if (IsAnotherInFront(GetNativeWindow()))
+        return CAppActions::Table().showError(text);
+    IMessageBoxAction::ShowMessage(text);
     if (provider && !provider->helpUrl.empty())
         COSCallManager::GetInstance()->OpenUrl(
             CCodecConvertHelper::Utf8ToUnicode(provider->helpUrl + "?lang="));

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/account/AddrAuthQueue.h"
+#include "Postwerk/account/EMailDomainInfo.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 #include "platform/mailwire/record/Result.h"
 
@@ -13,7 +14,7 @@ namespace {
 using LangUtils::GetMText;
 using Mailwire::Fault;
 
-const char* AdviceFor(Fault fault) {
+const char* AdviceFor(Fault fault, bool takesPasswords) {
     switch (fault) {
     case Fault::Connect:
         return "login_advice_connect";
@@ -25,7 +26,7 @@ const char* AdviceFor(Fault fault) {
     case Fault::Unreadable:
         return "login_advice_lost";
     default:
-        return "EMail Account Error.";
+        return takesPasswords ? "EMail Account Error." : "login_advice_no_password";
     }
 }
 
@@ -41,9 +42,11 @@ std::wstring ForUnreachableServer(const char* textId, int checkResult) {
            GetMText(checkResult == AddrUnknownHost ? "login_advice_host" : "login_advice_port");
 }
 
-std::wstring ForFailedLogin(PluginNS::IEMailErrorInfoWrapper& error) {
+std::wstring ForFailedLogin(PluginNS::IEMailErrorInfoWrapper& error,
+                            const PluginNS::EMailDomainInfo* provider) {
+    const bool takesPasswords = !provider || !provider->imapFeature.ends_with("password=refused");
     const std::wstring detail = CCodecConvertHelper::Utf8ToUnicode(error.What());
-    return GetMText(AdviceFor(static_cast<Fault>(error.GetCode()))) +
+    return GetMText(AdviceFor(static_cast<Fault>(error.GetCode()), takesPasswords)) +
            (detail.empty() ? L"" : L"\n\n" + detail);
 }
 

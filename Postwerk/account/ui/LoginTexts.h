@@ -3,8 +3,9 @@
 #include <string>
 
 namespace Varnu::PluginNS {
+struct EMailDomainInfo;
 class IEMailErrorInfoWrapper;
-}
+} // namespace Varnu::PluginNS
 
 // What the sign-in windows say, in the person's language.
 namespace Varnu::UI::LoginTexts {
@@ -13,7 +14,8 @@ namespace Varnu::UI::LoginTexts {
 std::wstring WithAddress(const char* textId, const std::string& address);
 // The text, and what to do about this AddrCheckResult.
 std::wstring ForUnreachableServer(const char* textId, int checkResult);
-// What is wrong and what to do, and the server's own words.
-std::wstring ForFailedLogin(PluginNS::IEMailErrorInfoWrapper& error);
+// What is wrong and what to do, and the server's own words. The provider is null for servers that were typed.
+std::wstring ForFailedLogin(PluginNS::IEMailErrorInfoWrapper& error,
+                            const PluginNS::EMailDomainInfo* provider);
 
 } // namespace Varnu::UI::LoginTexts

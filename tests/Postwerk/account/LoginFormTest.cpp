@@ -136,6 +136,7 @@ TEST_F(LoginForm, InALowWindowTheKeyboardReachesTheServersAndTheButton) {
 }
 
 TEST_F(LoginForm, EveryFailureSaysWhatIsWrongAndTheNextTryWorks) {
+    EXPECT_THAT(Fail(L"ann@tokens.example", L"wrong"), StartsWith(Text("login_advice_no_password")));
     const int imap = world.imap.GetTlsPort(), smtp = world.smtp.GetTlsPort();
     SetServers(imap, smtp, L"nowhere.invalid");
     SignIn(L"typo@x.example");

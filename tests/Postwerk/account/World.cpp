@@ -49,6 +49,7 @@ World::World()
     FileContentHelper::Save(DataPath("customized.xml").string(),
                             "<emails>" + ProviderXml("home.example", servers, "ssl") +
                                 ProviderXml("gmail.com", servers, "ssl") +
+                                ProviderXml("tokens.example", servers, "ssl,password=refused") +
                                 ProviderXml("oauth2", servers, "ssl,oauth2") + "</emails>");
     FileContentHelper::Save(DataPath("mxpattern").string(),
                             R"({"dnsServer": ")" + names.GetAddress() + R"(", "domainPatternList": [

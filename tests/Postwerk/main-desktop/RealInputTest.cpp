@@ -3,6 +3,7 @@
 #include "Postwerk/calendar/ui/reminder/SingleReminderForm.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "tests/Postwerk/main-desktop/Hand.h"
 #include "tests/Postwerk/main/Correspondents.h"
 #include "tests/sample/SampleMail.h"
@@ -163,6 +164,28 @@ TEST_F(RealInput, WhatComesByItselfLeavesTheKeyboardToThePerson) {
         reminder->Close(0);
         EXPECT_SOON(FindInWindows("btn_snooze") == nullptr, true);
     }
+}
+
+TEST_F(RealInput, ADoubleClickOnAReminderLeavesItsAppointmentInFront) {
+    SignIn();
+    const auto context = account->GetContext();
+    context->AppRes()->EMailSyncToDbLoop()->ASyncSaveAppointment(
+        "BEGIN:VCALENDAR\r\nBEGIN:VEVENT\r\nUID:call\r\nSUMMARY:Call\r\nDTSTART:20200101T090000Z\r\n"
+        "BEGIN:VALARM\r\nACTION:DISPLAY\r\nTRIGGER:-PT15M\r\nEND:VALARM\r\nEND:VEVENT\r\nEND:VCALENDAR\r\n",
+        {0, PluginNS::EMailNS::meeting_type_appointment, {}});
+    const auto meetings = PluginNS::CMeetingManager::Of(context);
+    ASSERT_TRUE(WaitFor([&] { return meetings->GetMeeting("call") != nullptr; }));
+    UI::CSingleReminderForm::ShowForm(context, "call");
+    ASSERT_TRUE(WaitFor([] { return FindInWindows("meeting_item_panel"); }));
+    FindInWindows("meeting_item_panel")->GetWindow()->MoveTo(40, 40); // above the main window
+    Pause(500);
+    Mouse(FindInWindows("meeting_item_panel"));
+    Pause(150); // as a hand does
+    Hand({"click", "1"});
+    EXPECT_SOON(FindInWindows("meeting_item_panel") == nullptr, true);
+    ASSERT_TRUE(WaitFor([] { return FindInWindows("caption_tex"); }));
+    Pause(500);
+    EXPECT_TRUE(FindInWindows("caption_tex")->GetWindow()->IsForeground());
 }
 
 TEST_F(RealInput, AnErrorThatAClickHasCoveredComesForwardWhenItHappensAgain) {

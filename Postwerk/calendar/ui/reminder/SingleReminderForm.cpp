@@ -90,11 +90,14 @@ void CSingleReminderForm::__UpdateUI() {
         m_card.Show(meeting);
 }
 
+// The second half of a double click would go to a window below, and bring that in front of what has opened.
 void CSingleReminderForm::__Open() {
-    if (const auto meeting = __Meeting()) {
-        CCalendarMenuUtils::OpenCalendar(GetContext(), meeting);
-        Close();
-    }
+    constexpr int kDoubleClick = 500;
+    const auto meeting = __Meeting();
+    if (!meeting || std::exchange(m_isOpened, true))
+        return;
+    CCalendarMenuUtils::OpenCalendar(GetContext(), meeting);
+    m_closing.Reset(UILoop::DelayPost([this] { Close(); }, kDoubleClick));
 }
 
 } // namespace Varnu::UI

@@ -27,6 +27,8 @@ private:
     CPanelView m_panel;
     Reminders::CReminderCard m_card;
     CDelayPostProxy m_refresh;
+    UIPostScope m_closing;
+    bool m_isOpened = false;
     CTypedNotifyWrapper m_meetingsChanged;
 };
 

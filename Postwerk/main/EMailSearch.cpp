@@ -1,5 +1,7 @@
 #include "Postwerk/main/EMailSearch.h"
 
+#include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
@@ -8,7 +10,11 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
+#include "Postwerk/email/store/FolderType.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/list/EMailListView.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
@@ -35,6 +41,19 @@ CEMailFullTextSearchDatabase::names_t OwnNames(const boost::shared_ptr<CEMailCon
                 known && !IsInName(known->GetName(), person->GetName()))
                 names.emplace_back(person->GetName(), address);
     return names;
+}
+
+// "Nothing here" would be untrue of a mail that lies there.
+void NameWhatIsNotSearched(CApplicationResource& services) {
+    const auto folder = services.EMailFolderManager()->GetFolderByRecordId(
+        services.EMailFolderSyncManager()->GetUnopenedFolder());
+    if (!folder)
+        return;
+    const std::wstring name = folder->GetFolderType() == folder_allmail
+                                  ? LangUtils::GetMText("Archive_menu")
+                                  : CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName());
+    UI::EMailActionMessagePanel::DisplayMessage(
+        AnyFormatString(LangUtils::GetMText("search_lacks_folder"), name));
 }
 
 } // namespace
@@ -70,6 +89,7 @@ void CEMailSearch::__DoSearchEMail(const query_t& conditions) {
 void CEMailSearch::__ShowResult(const query_t& conditions, const std::vector<std::string>& mailIds) {
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire({conditions, mailIds});
     m_list.SetDataSource(boost::make_shared<CSearchEMailResultDataSource>(GetContext(), mailIds));
+    NameWhatIsNotSearched(*GetContext()->AppRes());
 }
 
 void CEMailSearch::End() {

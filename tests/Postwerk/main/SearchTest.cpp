@@ -1,5 +1,6 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
+#include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
@@ -9,6 +10,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -213,6 +215,23 @@ TEST_F(Search, LeavesTheCalendarForTheMailThatItFindsAndComesBack) {
     ZQ::Testing::Click(Control("search_token_list")->FindChild("btn"));
     EXPECT_EQ(UI::CMainUISwitchMonitor::GetShowingType(), UI::view_calendar);
     EXPECT_TRUE(isMarked());
+}
+
+// "Nothing here" alone would be taken for the truth.
+TEST_F(Search, NamesALargeFolderThatItDoesNotKnowYet) {
+    Server().Fill(user + "/.Archive", 501,
+                  [](int i) { return "Subject: Filed " + std::to_string(i) + "\n\nA few words.\n"; });
+    const auto sync = (*account)->AppRes()->EMailFolderSyncManager();
+    EXPECT_TRUE(WaitFor([&] {
+        sync->SyncAllFolders();
+        return sync->GetUnopenedFolder() == FolderId(PluginNS::folder_allmail);
+    }));
+    Begin();
+    Enter(L"filed");
+    EXPECT_SOON(Shown("list_action_msg_text"),
+                AnyFormatString(Said("search_lacks_folder").c_str(), Said("Archive_menu")));
+    sync->CheckAndSyncFolder(FolderId(PluginNS::folder_allmail));
+    EXPECT_EQ(sync->GetUnopenedFolder(), 0);
 }
 
 TEST_F(Search, KeepsItsWordsWhenTheOpenMailIsMovedElsewhere) {

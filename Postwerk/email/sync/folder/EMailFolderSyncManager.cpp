@@ -118,6 +118,8 @@ public:
             sync->SyncToIndex(index);
     }
 
+    int GetUnopenedFolder() const override { return Find(m_unopenedId) ? 0 : m_unopenedId; }
+
     // Stored as not synchronised, it is also walked through when this walk is cut short.
     void RepairFolder(int folderId) override {
         if (const auto folder = GetFolder(folderId))
@@ -173,16 +175,19 @@ private:
     // Also those that were opened in an earlier run, a few at a time. The calendar needs what the person has
     // invited to and answered.
     void SyncOpenedFolders(const CServerFolderList::folders_t& listed) {
+        const auto countOf = [&](const CEMailFolder& folder) {
+            const auto found = std::ranges::find_if(
+                listed, [&](const auto& other) { return other->name == folder.GetFolderName(); });
+            return found == listed.end() ? 0 : (*found)->mailCount;
+        };
         const auto isSmall = [&](const CEMailFolder& folder) {
-            return std::ranges::any_of(listed, [&](const auto& other) {
-                return other->name == folder.GetFolderName() && other->mailCount > 0 &&
-                       other->mailCount <= kSmallFolder;
-            });
+            return countOf(folder) > 0 && countOf(folder) <= kSmallFolder;
         };
         const auto isWanted = [sentId = GetFolderId(folder_sent)](const CEMailFolder& folder) {
             return folder.GetValidUID() != 0 || folder.GetRecordId() == sentId;
         };
         int starts = 0, smallStarts = 0;
+        m_unopenedId = 0;
         for (const auto& folder : GetContext()->AppRes()->EMailFolderManager()->GetAll()) {
             if (CEMailFolderSync* const sync = Find(folder->GetRecordId()))
                 sync->Compare();
@@ -190,6 +195,9 @@ private:
                      (isSmall(*folder) ? smallStarts++ < kSmallStartsPerRound
                                        : isWanted(*folder) && starts++ < kStartsPerRound))
                 Restart(folder->GetRecordId());
+            else if (countOf(*folder) > kSmallFolder && !isWanted(*folder) && !folder->IsOfOthers() &&
+                     (folder->GetFolderType() == folder_allmail || folder->GetFolderType() == folder_normal))
+                m_unopenedId = folder->GetRecordId();
         }
         m_hasLeftSome = smallStarts > kSmallStartsPerRound;
     }
@@ -236,6 +244,7 @@ private:
     UIPostScope m_nextLook;
     int m_looks = 0;
     int m_shownId = 0;
+    int m_unopenedId = 0;
     bool m_isInRound = false;
     bool m_hasLeftSome = false; // small folders, for the next look
     bool m_isEnabled = true;

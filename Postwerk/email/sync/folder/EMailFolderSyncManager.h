@@ -46,6 +46,10 @@ public:
     // For folders that have been started. Any thread.
     virtual void SetNeedResync(const std::vector<int>& folderIds) = 0;
 
+    // One that is too large to be fetched unasked and that nobody has opened yet, so that a search doesn't
+    // know its mail. 0 when there is none.
+    virtual int GetUnopenedFolder() const = 0;
+
     // Starts a folder that has not been started, and goes on until that many of its newest mails are covered.
     virtual void SyncToEMailIndex(int folderId, int index) = 0;
     // For a folder whose stored mails may differ from the server's anywhere: walks through all of it, at once

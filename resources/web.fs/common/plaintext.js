@@ -22,9 +22,10 @@ export function markClosingQuote(html) {
         `${lines.slice(0, start).join('<br>')}<div data-quoted>${lines.slice(start).join('<br>')}</div>`;
 }
 
-// A web address ends before a sentence's last mark, and before a bracket that it has not opened.
+// A web address ends before a sentence's last mark, before a bracket that it has not opened, and before a sign that turns
+// what follows: it could read like another address.
 const addresses = new RegExp(
-    String.raw`\b(?:https?://|www\.)(?:[^\s<>"()，。；）]|\([^\s<>"()]*\))+(?<![.,;:!?'\]])|` +
+    String.raw`\b(?:https?://|www\.)(?:[^\s<>"()，。；）\u202a-\u202e\u2066-\u2069]|\([^\s<>"()\u202a-\u202e\u2066-\u2069]*\))+(?<![.,;:!?'\]])|` +
     String.raw`(?<![\w.+-])[\w.+-]{1,64}@[\w-]+(?:\.[\w-]+)+`, 'gi');
 
 export function linkAddresses(root) {

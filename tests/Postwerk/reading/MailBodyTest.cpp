@@ -35,6 +35,14 @@ TEST_F(MailBody, PlainTextKeepsItsBlanksAndGetsLinks) {
     pane.page.SavePictures("plain");
 }
 
+// It would read "https://bank.example/".
+TEST_F(MailBody, AnAddressThatReadsBackwardsIsNoLink) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add("See https://\u202e@evil.example/elpmaxe.knab\u202c or www.example.org\u2069."));
+    EXPECT_EQ(pane.page.Eval("[...frames()[0].links].map(link => link.getAttribute('href')).join(' ')"),
+              "http://www.example.org");
+}
+
 TEST_F(MailBody, IsZoomedToTheWidthAndThenScrollsSideways) {
     const Pane pane(account.Context());
     const std::pair<int, const char*> widths[] = {

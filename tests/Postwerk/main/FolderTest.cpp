@@ -6,6 +6,7 @@
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/AppActions.h"
+#include "tests/mailwire/servers/Line.h"
 #include "tests/viewkit/Helpers.h"
 
 using namespace Varnu;
@@ -128,7 +129,10 @@ TEST_F(Folders, AreCreatedRenamedAndDeleted) {
 }
 
 TEST_F(Folders, TheAnswerToANewNameLeavesTheKeyboardWhereItIs) {
-    SignInAndUnfold();
+    Line slow(Server().GetTlsPort());
+    SignIn(slow.GetPort());
+    Click("btn_email_folder");
+    slow.Delay(std::chrono::milliseconds(500));
     RightClick(Control("btn_email_folder"));
     Pick("New folder");
     Enter(L"New");
@@ -139,6 +143,7 @@ TEST_F(Folders, TheAnswerToANewNameLeavesTheKeyboardWhereItIs) {
     EXPECT_SOON(FindInWindows("folder_name") == nullptr, true);
     form->GetNativeWindow()->RemoveListener(heard.Get());
     EXPECT_THAT(heard->events, testing::Not(testing::Contains("deactivated")));
+    account.reset();
 }
 
 TEST_F(Folders, ARefusedNameCanBeCorrected) {

@@ -98,8 +98,10 @@ Dovecot& MainWindow::Server() {
     return server;
 }
 
-void MainWindow::SignIn() {
-    account.emplace(Server(), user);
+void MainWindow::SignIn(int port) {
+    auto servers = RecordFor(Server());
+    servers.imapAddress = "localhost:" + std::to_string(port);
+    account.emplace(servers, user);
     ASSERT_TRUE(WaitFor([&] { return FolderId(PluginNS::folder_trash) != 0; }));
 }
 

@@ -59,7 +59,7 @@ protected:
         Server().Admin({"mailbox", "create", "-u", user, name});
     }
     // Returns when the folders are known.
-    void SignIn();
+    void SignIn(int port = Server().GetTlsPort());
     // Returns when a search would find the word in that many mails. It overtakes what waits to be indexed.
     void AwaitIndex(const std::string& word, std::size_t mails) const;
 

@@ -1230,6 +1230,8 @@ TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
          {"emailMeetingBean_t drop column alertlead", "emailMeetingBean_t drop column snoozed",
           "emailMeetingBean_t drop column occurrences", "emailMeetingBean_t drop column sequence",
           "emailMeetingBean_t drop column inviter", "emailMeetingBean_t drop column fromothers",
+          "emailMeetingResponseBean_t drop column answeredsequence",
+          "emailMeetingResponseBean_t drop column answeredstart",
           "emailMeetingRuleBean_t drop column clockchanges"})
         Query("alter table " + column);
     const auto old = std::filesystem::absolute("old.db");

@@ -153,7 +153,9 @@ CREATE TABLE emailMeetingResponseBean_t(
     createtime INTEGER,
     required INTEGER,
     syncflag INTEGER,
-    emailrecordid INTEGER);
+    emailrecordid INTEGER,
+    answeredsequence INTEGER,
+    answeredstart INTEGER);
 CREATE INDEX [emailMeetingResponseBean_t_email_index] ON [emailMeetingResponseBean_t] ([email]);
 CREATE TABLE emailMeetingRuleBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,

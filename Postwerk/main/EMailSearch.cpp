@@ -43,22 +43,11 @@ CEMailFullTextSearchDatabase::names_t OwnNames(const boost::shared_ptr<CEMailCon
     return names;
 }
 
-// "Nothing here" would be untrue of a mail that lies there.
-void NameWhatIsNotSearched(CApplicationResource& services) {
-    const auto folder = services.EMailFolderManager()->GetFolderByRecordId(
-        services.EMailFolderSyncManager()->GetUnopenedFolder());
-    if (!folder)
-        return;
-    const std::wstring name = folder->GetFolderType() == folder_allmail
-                                  ? LangUtils::GetMText("Archive_menu")
-                                  : CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName());
-    UI::EMailActionMessagePanel::DisplayMessage(
-        AnyFormatString(LangUtils::GetMText("search_lacks_folder"), name));
-}
-
 } // namespace
 
-CEMailSearch::CEMailSearch(CEMailListView& list) : m_list(list) {
+CEMailSearch::CEMailSearch(CEMailListView& list, std::function<void(const std::wstring&)> note)
+    : m_list(list)
+    , m_note(std::move(note)) {
     m_asked = G::GlobalNotificationManager()->onSearchEMail.Add([this](const query_t& conditions) {
         ++m_run;
         if (GetContext())
@@ -89,7 +78,23 @@ void CEMailSearch::__DoSearchEMail(const query_t& conditions) {
 void CEMailSearch::__ShowResult(const query_t& conditions, const std::vector<std::string>& mailIds) {
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire({conditions, mailIds});
     m_list.SetDataSource(boost::make_shared<CSearchEMailResultDataSource>(GetContext(), mailIds));
-    NameWhatIsNotSearched(*GetContext()->AppRes());
+    __NoteWhatIsNotSearched();
+}
+
+// "Nothing here" would be untrue of a mail that lies there.
+void CEMailSearch::__NoteWhatIsNotSearched() {
+    const auto note = m_life.Guard(boost::function<void(int)>([this, run = m_run](int folderId) {
+        const auto folder = run == m_run && CMainUISwitchMonitor::GetShowingType() == UI::view_search
+                                ? GetContext()->AppRes()->EMailFolderManager()->GetFolderByRecordId(folderId)
+                                : nullptr;
+        if (!folder)
+            return;
+        const std::wstring name = folder->GetFolderType() == folder_allmail
+                                      ? LangUtils::GetMText("Archive_menu")
+                                      : CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName());
+        m_note(AnyFormatString(LangUtils::GetMText("search_lacks_folder"), name));
+    }));
+    GetContext()->AppRes()->EMailFolderSyncManager()->FindUnopenedFolder(note);
 }
 
 void CEMailSearch::End() {

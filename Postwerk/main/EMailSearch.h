@@ -4,6 +4,8 @@
 #include "DllUIWrapper/helper/Callback.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
+#include <functional>
+
 namespace Varnu::PluginNS {
 
 class CEMailListView;
@@ -12,7 +14,8 @@ class CEMailListView;
 // shows its result, and only while the person has not gone elsewhere. UI thread.
 class CEMailSearch : public CBaseContextObject {
 public:
-    explicit CEMailSearch(CEMailListView& list);
+    // What there is to say of the search that is shown goes to `note`.
+    CEMailSearch(CEMailListView& list, std::function<void(const std::wstring&)> note);
     // Back to what was shown before, if a search is shown.
     void End();
 
@@ -22,9 +25,11 @@ private:
     void _OnContextChanged() override { ++m_run; }
     void __DoSearchEMail(const query_t& conditions);
     void __ShowResult(const query_t& conditions, const std::vector<std::string>& mailIds);
+    void __NoteWhatIsNotSearched();
     void __End();
 
     CEMailListView& m_list;
+    const std::function<void(const std::wstring&)> m_note;
     int m_run = 0;
     int m_viewBefore = 0;
     CLifeToken m_life;

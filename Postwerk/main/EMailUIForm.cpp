@@ -204,7 +204,7 @@ private:
     CEMailBadges m_badges;
     CAccountLineNotice m_lineNotice;
     CEMailSearchUIWrapper m_searchField;
-    CEMailSearch m_search{*m_list};
+    CEMailSearch m_search{*m_list, [this](const std::wstring& text) { m_searchField.SetNote(text); }};
     UI::CCheckbox m_foldersHead;
     UI::CButton m_attachments, m_report;
     UI::CButton m_cloudFiles;

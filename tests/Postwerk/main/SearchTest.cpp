@@ -217,21 +217,28 @@ TEST_F(Search, LeavesTheCalendarForTheMailThatItFindsAndComesBack) {
     EXPECT_TRUE(isMarked());
 }
 
-// "Nothing here" alone would be taken for the truth.
+// "Nothing here" alone would be taken for the truth. Nor does the hint go while somebody reads it.
 TEST_F(Search, NamesALargeFolderThatItDoesNotKnowYet) {
     Server().Fill(user + "/.Archive", 501,
                   [](int i) { return "Subject: Filed " + std::to_string(i) + "\n\nA few words.\n"; });
-    const auto sync = (*account)->AppRes()->EMailFolderSyncManager();
-    EXPECT_TRUE(WaitFor([&] {
-        sync->SyncAllFolders();
-        return sync->GetUnopenedFolder() == FolderId(PluginNS::folder_allmail);
-    }));
+    const std::wstring hint = AnyFormatString(Said("search_lacks_folder").c_str(), Said("Archive_menu"));
+    const auto isHintedAt = [&] { return Shown("search_note") == hint; };
+    EXPECT_TRUE(WaitFor(
+        [&] {
+            Begin();
+            Enter(L"filed");
+            return WaitFor(isHintedAt, 5000); // a slow machine may have asked for the folders before
+        },
+        60'000));
+    Pause(4000);
+    EXPECT_EQ(Shown("search_note"), hint);
+    Click("allmail");
+    EXPECT_EQ(Shown("search_note"), L"");
+    AwaitIndex("filed", 501);
     Begin();
     Enter(L"filed");
-    EXPECT_SOON(Shown("list_action_msg_text"),
-                AnyFormatString(Said("search_lacks_folder").c_str(), Said("Archive_menu")));
-    sync->CheckAndSyncFolder(FolderId(PluginNS::folder_allmail));
-    EXPECT_EQ(sync->GetUnopenedFolder(), 0);
+    EXPECT_SOON(list.Titles().empty(), false);
+    EXPECT_EQ(Shown("search_note"), L"");
 }
 
 TEST_F(Search, KeepsItsWordsWhenTheOpenMailIsMovedElsewhere) {

@@ -118,7 +118,12 @@ public:
             sync->SyncToIndex(index);
     }
 
-    int GetUnopenedFolder() const override { return Find(m_unopenedId) ? 0 : m_unopenedId; }
+    void FindUnopenedFolder(const std::function<void(int)>& done) override {
+        if (m_hasCounted)
+            return done(Find(m_unopenedId) ? 0 : m_unopenedId);
+        m_awaitsCount = done; // nobody else asks meanwhile
+        SyncAllFolders();
+    }
 
     // Stored as not synchronised, it is also walked through when this walk is cut short.
     void RepairFolder(int folderId) override {
@@ -187,7 +192,7 @@ private:
             return folder.GetValidUID() != 0 || folder.GetRecordId() == sentId;
         };
         int starts = 0, smallStarts = 0;
-        m_unopenedId = 0;
+        m_unopenedId = listed.empty() ? m_unopenedId : 0;
         for (const auto& folder : GetContext()->AppRes()->EMailFolderManager()->GetAll()) {
             if (CEMailFolderSync* const sync = Find(folder->GetRecordId()))
                 sync->Compare();
@@ -200,6 +205,9 @@ private:
                 m_unopenedId = folder->GetRecordId();
         }
         m_hasLeftSome = smallStarts > kSmallStartsPerRound;
+        m_hasCounted = m_hasCounted || !listed.empty();
+        if (const auto done = m_hasCounted ? std::exchange(m_awaitsCount, {}) : nullptr)
+            FindUnopenedFolder(done);
     }
 
     // Of folders whose names are new. Commands for their mails are refused while the server has another one.
@@ -245,6 +253,8 @@ private:
     int m_looks = 0;
     int m_shownId = 0;
     int m_unopenedId = 0;
+    std::function<void(int)> m_awaitsCount;
+    bool m_hasCounted = false;
     bool m_isInRound = false;
     bool m_hasLeftSome = false; // small folders, for the next look
     bool m_isEnabled = true;

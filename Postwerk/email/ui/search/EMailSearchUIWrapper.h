@@ -13,6 +13,7 @@ class CEMailSearchUIWrapper : public CBaseContextObject {
 public:
     void Attach(UI::CXmlForm* form);
     void Clear() { m_field->Clear(); }
+    void SetNote(const std::wstring& text) { m_field->SetNote(text); }
     // Begins an empty search.
     void SetFocus();
 

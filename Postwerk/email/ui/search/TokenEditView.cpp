@@ -1,6 +1,7 @@
 #include "Postwerk/email/ui/search/TokenEditView.h"
 
 #include "DllUIWrapper/controls/EditView.h"
+#include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/email/ui/search/EMailSearchHintForm.h"
@@ -31,10 +32,11 @@ void SetState(const CBaseControl& frame, int state) {
 
 class CTokenEditView : public ITokenEditViewAction, public boost::enable_shared_from_this<CTokenEditView> {
 public:
-    void Attach(ZQ::UI::IUIObject* edit, ZQ::UI::IUIObject* tokenList, ZQ::UI::IUIObject* idleFrame,
-                ZQ::UI::IUIObject* activeFrame) override {
+    void Attach(ZQ::UI::IUIObject* edit, ZQ::UI::IUIObject* tokenList, ZQ::UI::IUIObject* note,
+                ZQ::UI::IUIObject* idleFrame, ZQ::UI::IUIObject* activeFrame) override {
         m_edit.Attach(edit);
         m_tokenRow.Attach(tokenList);
+        m_note.Attach(note);
         m_idleFrame.Attach(idleFrame);
         m_activeFrame.Attach(activeFrame);
 
@@ -84,6 +86,7 @@ public:
         m_edit.SetText(L"");
         m_tokens.clear();
         m_tokenRow.RemoveAndFreeAll();
+        SetNote({});
         SetFocus(false);
         if (IsAddrBookShown())
             G::GlobalNotificationManager()->onSearchAddrBook.Fire({});
@@ -102,6 +105,11 @@ public:
         if (takeFocus)
             focused ? m_edit.SetFocus() : m_idleFrame.SetFocus();
         hidden.SetVisible(0);
+    }
+
+    void SetNote(const std::wstring& text) override {
+        m_note.SetText(text);
+        m_note.SetVisible(!text.empty());
     }
 
 private:
@@ -162,6 +170,7 @@ private:
     }
 
     void __FireQuery() {
+        SetNote({});
         IGlobalNotificationManager::query_t query;
         for (const auto& token : m_tokens) {
             std::string& words = query[token->GetQueryKey()];
@@ -176,6 +185,7 @@ private:
 
     CEditView m_edit;
     CControlPanel m_tokenRow;
+    CTextView m_note;
     CPanelView m_idleFrame, m_activeFrame;
     std::vector<boost::shared_ptr<CTokenCellView>> m_tokens;
     CDelayPostProxy m_goIdle;

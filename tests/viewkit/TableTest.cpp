@@ -214,6 +214,19 @@ TEST_F(Table, ANewFirstRowIsSeenWhereTheFormerOneWas) {
     }
 }
 
+// As a conversation does that is answered. It may be the one above the heading that the person sees.
+TEST_F(Table, RowsInSightStayWhenTheOneAboveThemGoesToTheTop) {
+    data.headerHeight = 30;
+    data.sections = {{1, Numbers(100, 20)}, {2, Numbers(200, 40)}};
+    ShowTable();
+    table->ScrollTo({1, 0});
+    const std::vector<Path> seen = Visible();
+    auto& rows = data.sections.front().rows;
+    std::ranges::rotate(rows, rows.end() - 1);
+    table->NotifyDataSetChanged();
+    EXPECT_EQ(Visible(), seen);
+}
+
 TEST_F(Table, SelectionAndFoldingStayWithTheirItems) {
     data.headerHeight = 10;
     data.sections = {{1, {11, 12, 13}}, {2, {21, 22}}, {3, {31}}};

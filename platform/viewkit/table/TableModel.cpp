@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <ranges>
 #include <unordered_map>
 
 namespace Viewkit {
@@ -175,19 +176,27 @@ int TableModel::ShiftOf(const TableModel& former, int top, int bottom) const {
 }
 
 std::optional<int> TableModel::TopOfNews(const TableModel& former, int top, int bottom) const {
-    std::vector<index_path_t> pairs; // a section's first row, and the one above it
-    for (const Item& item : former.Between(top, bottom))
-        if (item.path.row == 0)
-            pairs.insert(pairs.end(), {item.path, former.Above(item.path)});
-    const std::vector<index_path_t> places = Follow(former, pairs);
+    constexpr std::size_t kNeighbours = 5; // any of them may have gone up itself, with an answer
     std::optional<int> news;
-    for (std::size_t i = 0; i < pairs.size(); i += 2) {
-        const index_path_t first = places[i], above = places[i + 1];
-        if (first.row < 0 || (above.row < 0 && pairs[i + 1].row >= 0)) // one of them has gone
+    for (const Item& item : former.Between(top, bottom)) {
+        if (item.path.row != 0)
+            continue;
+        std::vector<index_path_t> rows{item.path};
+        for (index_path_t path = former.Above(item.path); path.row >= 0 && rows.size() <= kNeighbours;
+             path = former.Above(path))
+            rows.push_back(path);
+        const std::vector<index_path_t> places = Follow(former, rows);
+        const auto topOf = [&](index_path_t path) { return Has(path) ? At(path).top : -1; };
+        const int first = topOf(places.front());
+        index_path_t above; // the lowest that still stands there
+        for (const index_path_t path : places | std::views::drop(1))
+            if (topOf(path) < first && topOf(path) > topOf(above))
+                above = path;
+        if (first < 0 || (above.row < 0 && rows.size() > 1)) // gone
             continue;
         const index_path_t next = Below(above);
-        if (Has(next) && At(next).top < At(first).top)
-            news = std::min(news.value_or(INT_MAX), At({next.section, next.row == 0 ? -1 : next.row}).top);
+        if (Has(next) && topOf(next) < first)
+            news = std::min(news.value_or(INT_MAX), topOf({next.section, next.row == 0 ? -1 : next.row}));
     }
     return news;
 }

@@ -21,6 +21,7 @@
 #include "Postwerk/notify/EMailActionMessagePanel.h"
 
 #include <limits>
+#include <utility>
 
 namespace Varnu::PluginNS {
 
@@ -76,6 +77,7 @@ void CEMailSearch::__DoSearchEMail(const query_t& conditions) {
 }
 
 void CEMailSearch::__ShowResult(const query_t& conditions, const std::vector<std::string>& mailIds) {
+    m_hasMarks = true;
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire({conditions, mailIds});
     m_list.SetDataSource(boost::make_shared<CSearchEMailResultDataSource>(GetContext(), mailIds));
     __NoteWhatIsNotSearched();
@@ -103,9 +105,14 @@ void CEMailSearch::End() {
         __End();
 }
 
+void CEMailSearch::EndMarks() {
+    if (std::exchange(m_hasMarks, false))
+        G::GlobalNotificationManager()->onSearchEMailFinish.Fire({});
+}
+
 // The caption and the left bar still name what was shown before.
 void CEMailSearch::__End() {
-    G::GlobalNotificationManager()->onSearchEMailFinish.Fire({}); // nothing is to be marked any more
+    EndMarks();
     m_list.ResetFolder();
     if (CMainUISwitchMonitor::GetShowingType() == UI::view_search)
         CMainUISwitchMonitor::Show(m_viewBefore);

@@ -18,6 +18,8 @@ public:
     CEMailSearch(CEMailListView& list, std::function<void(const std::wstring&)> note);
     // Back to what was shown before, if a search is shown.
     void End();
+    // Whoever has left the search finds nothing marked in the mails that they open.
+    void EndMarks();
 
 private:
     using query_t = UI::IGlobalNotificationManager::query_t;
@@ -32,6 +34,7 @@ private:
     const std::function<void(const std::wstring&)> m_note;
     int m_run = 0;
     int m_viewBefore = 0;
+    bool m_hasMarks = false;
     CLifeToken m_life;
     UI::CTypedNotifyWrapper m_asked;
 };

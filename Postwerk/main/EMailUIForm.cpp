@@ -91,6 +91,7 @@ public:
     }
     void ShowDefaultPage() override {
         m_searchField.Clear();
+        m_search.EndMarks();
         // The open mail waits behind the address book. When the folder changes, the list closes it.
         const int view = UI::CMainUISwitchMonitor::GetShowingType();
         if (view != UI::view_mail && view != UI::view_addrbook)

@@ -131,6 +131,19 @@ TEST_F(Search, WhoLeavesItForAFolderHasTheKeyboardThere) {
     }
 }
 
+TEST_F(Search, MarksNothingMoreInTheMailsOfWhoHasLeftIt) {
+    Query marked;
+    const auto heard = G::GlobalNotificationManager()->onSearchEMailFinish.Add(
+        [&](const auto& result) { marked = result.conditions; });
+    for (const char* const place : {"star", "email_tab", "draft"}) {
+        Begin();
+        Enter(L"hall");
+        EXPECT_SOON(marked.size(), 1u);
+        Click(place);
+        EXPECT_THAT(marked, testing::IsEmpty()) << place;
+    }
+}
+
 TEST_F(Search, DownOpensTheFirstWhereNoneIsSelected) {
     Begin();
     PressKey(KeyDown);

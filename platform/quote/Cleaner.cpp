@@ -7,6 +7,7 @@
 #include "platform/quote/Styles.h"
 
 #include <cctype>
+#include <ranges>
 
 namespace Quote {
 
@@ -21,6 +22,10 @@ constexpr int kDeepestRuby = 4; // with each one around it, the engine takes twi
 constexpr std::size_t kMostComparisons = 100'000'000;
 // The reading pane tests each, whenever its width changes.
 constexpr std::size_t kMostMediaRules = 1000;
+// No page gets narrower than the longest word in its tables. Below the button of a sign-in mail, that is
+// often an address of hundreds of letters.
+constexpr std::size_t kLongestWord = 60;
+constexpr std::size_t kPieceOfWord = 30;
 
 // The classes and ids that the program's own pages and its editor go by. A quoted mail keeps the class with
 // its id, which its style sheet names.
@@ -67,6 +72,20 @@ std::string ShortenReplacement(const std::string& words) {
                                       : words.substr(0, StringFormatUtils::FindCharacter(words, kLongest));
 }
 
+// 0 unless the text begins with a Latin letter or sign: other scripts may join what follows.
+std::size_t LengthOfWord(std::string_view text) {
+    return std::ranges::find_if_not(text, [](char c) { return c > ' ' && c < '\x7f'; }) - text.begin();
+}
+
+// How much of a long word stands before the first place where it may be broken, if possible behind a sign.
+std::size_t LengthOfPiece(std::string_view word) {
+    const std::string_view piece = word.substr(0, kPieceOfWord);
+    const auto sign = std::ranges::find_if_not(piece | std::views::reverse,
+                                               [](unsigned char c) { return std::isalnum(c); });
+    const std::size_t length = piece.rend() - sign;
+    return length > 0 ? length : piece.size();
+}
+
 bool IsHeading(std::string_view tag) {
     return IsOneOf(tag, {"h1", "h2", "h3", "h4", "h5", "h6"});
 }
@@ -107,6 +126,7 @@ private:
         bool inHeading = false;
         bool inListItem = false; // with no list or table in between
         int rubies = 0;          // that it stands in, or is
+        bool inPre = false;
     };
 
     // For programs that can't write small letters above a word, which alone show it. Honest mail has nothing
@@ -165,7 +185,7 @@ private:
         const Node& node = m_source[index];
         if (node.IsText()) {
             if (m_source[node.parent].tag != "head")
-                Append(m_clean.nodes, parent.index, {"", node.text});
+                AppendText(node.text, parent);
             return parent;
         }
         Node copy{std::string(ChooseTag(index, parent))};
@@ -185,10 +205,30 @@ private:
 
         Place place{0, parent.depth + 1, parent.inHeading || IsHeading(copy.tag), parent.inListItem,
                     parent.rubies + (copy.tag == "ruby")};
+        place.inPre = parent.inPre || copy.tag == "pre";
         if (IsOneOf(copy.tag, {"li", "dd", "dt", "ul", "ol", "dl", "dir", "menu", "table", "blockquote"}))
             place.inListItem = IsOneOf(copy.tag, {"li", "dd", "dt"});
         place.index = Append(m_clean.nodes, parent.index, std::move(copy));
         return place;
+    }
+
+    void AppendText(std::string_view text, const Place& place) {
+        const int parent = place.index;
+        // A place to break would end a line of code, too. In plain lines the reading pane looks for
+        // addresses.
+        const bool isWhole = place.inPre || m_clean.nodes[parent].HasClass("plain-text");
+        for (std::size_t word = 0; word < text.size() && !isWhole;) {
+            std::size_t length = LengthOfWord(text.substr(word));
+            for (const bool isLong = length > kLongestWord; isLong && length > kPieceOfWord; word = 0) {
+                const std::size_t piece = LengthOfPiece(text.substr(word, length));
+                Append(m_clean.nodes, parent, {"", std::string(text.substr(0, word + piece))});
+                Append(m_clean.nodes, parent, {"wbr"});
+                text.remove_prefix(word + piece);
+                length -= piece;
+            }
+            word += length + 1;
+        }
+        Append(m_clean.nodes, parent, {"", std::string(text)});
     }
 
     // Empty when the element loses its tag. With the tags between them gone, a parser would end some elements

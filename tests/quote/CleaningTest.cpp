@@ -32,6 +32,18 @@ TEST(Cleaning, KeepsWhatAMailIsMadeOf) {
         EXPECT_EQ(Inside(html), html);
 }
 
+// A table gets as wide as its longest word, and what is centred beside it out of sight.
+TEST(Cleaning, LetsTheAddressesOfSignInMailsBreak) {
+    const std::string host = "https://example.org/", token = std::string(70, 'x');
+    EXPECT_EQ(Inside("<a>see " + host + "?t=" + token + "é</a>"),
+              "<a>see " + host + "?t=<wbr>" + token.substr(0, 30) + "<wbr>" + token.substr(0, 30) + "<wbr>" +
+                  token.substr(0, 10) + "é</a>");
+    EXPECT_EQ(ProcessMail(host + token, 7).plainText, host + token);
+    for (const std::string& html :
+         {"<pre>\n" + token + "</pre>", "<p>" + token.substr(0, 60) + " " + host + "</p>"})
+        EXPECT_EQ(Inside(html), html);
+}
+
 TEST(Cleaning, DropsWhatCouldActOrReachOut) {
     for (const auto& [html, clean] : Cases{
              {"a<script>x()</script><iframe src=x>b</iframe><!-- c --><title>d</title>e", "ae"},

@@ -17,6 +17,7 @@ style.replaceSync(`
     .print-subject, .print-head, .print-body.plain, .print-body :is(pre, code, tt, kbd, samp) {
         font-variant-ligatures: none; }
     .print-meeting { margin-bottom: 20px; }
+    .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
     .print-body img { max-width: 100%; object-fit: contain; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }
     .print-body[data-loading]::before { content: attr(data-loading); }

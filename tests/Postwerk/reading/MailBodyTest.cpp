@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
@@ -109,6 +110,21 @@ TEST_F(MailBody, ShowsATableThatStandsInTheMarginOfItsPage) {
     const auto window = WindowWithId("email_print");
     EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
                     .Becomes("Math.round(parseFloat($('.print-body')?.style.paddingLeft) / 10)", "4"));
+    window->Close(1);
+}
+
+TEST_F(MailBody, OfATextProcessorBeginsOnTheFirstPageOfItsPrint) {
+    const int mail = Add(Html("<div class=\"WordSection1\"><p>Dear all</p></div><style>.WordSection1{page:"
+                              "WordSection1}</style>"));
+    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
+                                                 account.Services().EMailInfoManager()->GetEMail(mail));
+    const auto window = WindowWithId("email_print");
+    EXPECT_TRUE(PageProbe(window->FindControl("viewer")).Becomes("!!$('.WordSection1')"));
+    AnswerFilePanel({std::filesystem::absolute("word.pdf").wstring()});
+    Click(window->FindControl("btn_print"));
+    const auto printed = [] { return Varnu::FileContentHelper::Load(std::string("word.pdf")); };
+    EXPECT_TRUE(WaitFor([&] { return printed().find("%%EOF") != std::string::npos; }));
+    EXPECT_THAT(printed(), testing::HasSubstr("/Count 1"));
     window->Close(1);
 }
 

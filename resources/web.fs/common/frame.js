@@ -206,8 +206,8 @@ export class MailFrame {
         parent.append(this.element, this.#turned, this.#marks);
         this.#write(html, isSpam);
         this.#turned.hidden = this.#root.classList.contains('paper');
-        if (isPlainText(html))
-            linkAddresses(this.#body);
+        if (!this.#body.querySelector('style')) // which could tell a word by the link before it
+            linkAddresses(this.#body, this.#root.classList.contains('paper') ? 'inherit' : '');
         else if (!countsElements(this.#body))
             this.#linkJoinedTexts();
         breakEndlessWords(this.#body);

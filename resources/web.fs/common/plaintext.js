@@ -1,5 +1,6 @@
 // A mail that came as plain text is stored escaped, with <br> between its lines.
 
+import {el} from './dom.js';
 import {wrapMatches} from './keywords.js';
 
 export const isPlainText = html => !html.startsWith('<div class="zorvan-mail');
@@ -28,7 +29,23 @@ const addresses = new RegExp(
     String.raw`\b(?:https?://|www\.)(?:[^\s<>"()，。；）\u202a-\u202e\u2066-\u2069]|\([^\s<>"()\u202a-\u202e\u2066-\u2069]*\))+(?<![.,;:!?'\]])|` +
     String.raw`(?<![\w.+-])[\w.+-]{1,64}@[\w-]+(?:\.[\w-]+)+`, 'gi');
 
-export function linkAddresses(root) {
+const PAUSE = '\ufdd0'; // stands in no text
+
+// As HTML, a long address has places to break within.
+export function linkAddresses(root, color = '') {
+    const pauses = root.querySelectorAll('wbr');
+    for (const pause of pauses)
+        pause.replaceWith(PAUSE);
     const target = found => /^https?:\/\//i.test(found) ? found : /^www\./i.test(found) ? `http://${found}` : `mailto:${found}`;
-    wrapMatches(root, addresses, found => Object.assign(document.createElement('a'), {href: target(found)}), 'a, style');
+    wrapMatches(root, addresses, found => {
+        const link = el('a', {href: target(found.replaceAll(PAUSE, ''))});
+        link.style.color = color;
+        return link;
+    }, 'a, style');
+    const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT), broken = [];
+    while (pauses.length && walker.nextNode())
+        if (walker.currentNode.data.includes(PAUSE))
+            broken.push(walker.currentNode);
+    for (const text of broken)
+        text.replaceWith(...text.data.split(PAUSE).flatMap(piece => [el('wbr'), piece]).slice(1));
 }

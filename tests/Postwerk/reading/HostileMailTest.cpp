@@ -258,7 +258,7 @@ TEST_F(HostileMail, MayBeForgedInTheReadersNameTimeAndAgain) {
 // Its sheet could hide a word behind such a link, which an answer's quote lacks.
 TEST_F(HostileMail, GetsLinksOnlyInWhatIsAllText) {
     pane.ShowMail(Add(Html("<div class=plain-text>EUR 900 www.a.example <b>0</b></div>"
-                           "<div class=plain-text>below<br>www.b.example</div>")));
+                           "<div class=plain-text>below<br>www.b.example</div><style>i{top:0}</style>")));
     EXPECT_EQ(pane.page.Eval("[...frames()[0].links].map(link => link.textContent)"), "www.b.example");
 
     const std::string text = "<div class=plain-text>below<br>www.c.example</div>";

@@ -37,6 +37,8 @@ bool Addresses::IsWeb(std::string_view address) {
 
 std::string Addresses::Link(std::string_view address) {
     const std::string link = Normalized(address);
+    if (BeginsWithAny(link, {"www."})) // as many write it into their signatures
+        return "http://" + link;
     return IsWeb(link) || BeginsWithAny(link, {"mailto:", "tel:", "#"}) ? link : "";
 }
 

@@ -44,6 +44,10 @@ TEST(Cleaning, LetsTheAddressesOfSignInMailsBreak) {
         EXPECT_EQ(Inside(html), html);
 }
 
+TEST(Cleaning, LetsALinkWithoutItsSchemeLeadToTheWeb) {
+    EXPECT_EQ(Inside("<a href=www.example.org/a>x</a>"), R"(<a href="http://www.example.org/a">x</a>)");
+}
+
 TEST(Cleaning, DropsWhatCouldActOrReachOut) {
     for (const auto& [html, clean] : Cases{
              {"a<script>x()</script><iframe src=x>b</iframe><!-- c --><title>d</title>e", "ae"},

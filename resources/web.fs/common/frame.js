@@ -50,6 +50,7 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     pre { white-space: pre-wrap; }
     img { max-width: var(--width) !important; object-fit: contain; }
     :not(td, td *) > img { max-width: 100% !important; }
+    img[usemap][usemap] { max-width: none !important; } /* its links wouldn't move with it; the page shrinks instead */
     img[data-src] { visibility: hidden; }
     ::-webkit-scrollbar { height: ${SCROLL_BAR}px; }
     ::-webkit-scrollbar-thumb { border: 2px solid transparent; border-radius: 5px; background: var(--gray5) padding-box; }

@@ -209,6 +209,23 @@ TEST_F(MailBody, ShowsAPictureAsWideAsTheTableThatItHeads) {
               "700 true");
 }
 
+// Flyers have them, and are wider than the pane.
+TEST_F(MailBody, OpensTheLinkThatAPictureShowsAtThisPlace) {
+    const Pane pane(account.Context());
+    const int mail =
+        Add(Html("<img src=\"cid:1.a.png\" width=\"800\" height=\"100\" usemap=\"#m\"><map name=\"m\">"
+                 "<area coords=\"0,0,400,100\" href=\"https://example.org/left\">"
+                 "<area coords=\"400,0,800,100\" href=\"https://example.org/right\"></map>"));
+    AddPart(mail, "a.png", Picture(), true);
+    pane.ShowMail(mail);
+    ASSERT_TRUE(pane.page.Becomes("frames()[0].images[0].naturalWidth", "40"));
+    const Opened opened;
+    const auto middle = pane.page.PlaceOf("frames()[0].images[0]");
+    ClickAt(pane.window.Get(), middle.x + 30, middle.y);
+    EXPECT_TRUE(WaitFor([&] { return !opened.all.empty(); }));
+    EXPECT_THAT(opened.all, ElementsAre("https://example.org/right"));
+}
+
 TEST_F(MailBody, IsNotCutWhenAPictureComesLate) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<table width=\"100%\" cellpadding=\"20\"><tr><td><div id=\"picture\" "

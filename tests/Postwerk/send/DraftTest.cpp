@@ -48,13 +48,12 @@ TEST(DraftTest, TheSummaryIsOneShortLine) {
     EXPECT_EQ(draft.GetSummary(), L"See the page, and <b> the other");
 }
 
-TEST(DraftTest, TheFirstFieldWithFreeTextIsNamed) {
+TEST(DraftTest, WhatReachesNobodyIsFoundBeforeSending) {
     const char* const address = R"([{"type": 1, "address": "a@x"}])";
-    const std::tuple<const char*, const char*, const char*, int> cases[] = {{"", "", "", 16},
-                                                                            {"", "", address, 0},
-                                                                            {address, "text", "", 2},
-                                                                            {"text", "text", "", 1},
-                                                                            {address, "", "text", 4}};
+    const char* const emptyGroup = R"([{"type": 2, "labelId": 1, "title": "Choir", "labelAddrList": []}])";
+    const std::tuple<const char*, const char*, const char*, int> cases[] = {
+        {"", "", "", 16},        {"", "", address, 0},     {address, "text", "", 2},
+        {"text", "text", "", 1}, {address, "", "text", 4}, {address, emptyGroup, "", 32}};
     for (const auto& [to, cc, bcc, result] : cases) {
         EMailNS::CEMailDraftBean row;
         std::tie(row.m_to, row.m_cc, row.m_bcc) = std::tie(to, cc, bcc);

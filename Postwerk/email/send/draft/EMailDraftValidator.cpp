@@ -19,6 +19,8 @@ const char* TextIdOf(int result) {
         return "BCc Email address format error.";
     case EMailDraftValidator::no_recipient:
         return "No any to or cc or bcc address.";
+    case EMailDraftValidator::empty_group:
+        return "This group has no members:";
     default:
         return "Unknown error.";
     }
@@ -28,12 +30,17 @@ bool IsText(const CDraftAddressMetaInfoList::entry_ptr& entry) {
     return entry->GetType() == CDraftAddressMetaInfo::type_text;
 }
 
-// What follows it in the field may be right.
-std::wstring FirstText(CEMailDraftItemInfo& draft) {
+bool IsEmptyGroup(const CDraftAddressMetaInfoList::entry_ptr& entry) {
+    return entry->GetType() == CDraftAddressMetaInfo::type_label && entry->GetLabelAddrList().empty();
+}
+
+std::string FirstFault(CEMailDraftItemInfo& draft, int result) {
+    const auto isFault = result == EMailDraftValidator::empty_group ? IsEmptyGroup : IsText;
     for (const auto& list : {draft.GetTo(), draft.GetCc(), draft.GetBcc()})
-        if (const auto text = std::ranges::find_if(list->GetList(), IsText); text != list->GetList().end())
-            return CCodecConvertHelper::Utf8ToUnicode(
-                (*text)->GetText().substr(0, (*text)->GetText().find(';')));
+        if (const auto entry = std::ranges::find_if(list->GetList(), isFault); entry != list->GetList().end())
+            return IsText(*entry)
+                       ? (*entry)->GetText().substr(0, (*entry)->GetText().find(';')) // the rest may be right
+                       : (*entry)->GetTitle();
     return {};
 }
 
@@ -46,19 +53,22 @@ int EMailDraftValidator::Validate(const draft_ptr& draft) {
     const std::pair<CEMailDraftItemInfo::list_ptr, result_t> fields[] = {
         {draft->GetTo(), text_in_to}, {draft->GetCc(), text_in_cc}, {draft->GetBcc(), text_in_bcc}};
     result_t result = no_recipient;
+    bool hasEmptyGroup = false;
     for (const auto& [list, fault] : fields) {
         if (std::ranges::any_of(list->GetList(), IsText))
             return fault;
+        hasEmptyGroup = hasEmptyGroup || std::ranges::any_of(list->GetList(), IsEmptyGroup);
         if (std::ranges::any_of(list->GetList(), reachesSomebody))
             result = valid;
     }
-    return result;
+    return hasEmptyGroup ? empty_group : result;
 }
 
 void EMailDraftValidator::ShowErrorMessage(int result, const draft_ptr& refused) {
     if (result == valid)
         return;
-    const std::wstring entry = refused ? FirstText(*refused) : L"";
+    const std::wstring entry =
+        refused ? CCodecConvertHelper::Utf8ToUnicode(FirstFault(*refused, result)) : L"";
     UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText(TextIdOf(result)) +
                                        (entry.empty() ? L"" : L"\n" + entry));
 }

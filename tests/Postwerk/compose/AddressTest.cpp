@@ -360,6 +360,14 @@ TEST_F(AddressTest, WhatStandsBehindASeparatorIsCompletedAlone) {
     EXPECT_STREQ(window.Input("to")->GetText(), L"");
 }
 
+// The keys lie side by side.
+TEST_F(AddressTest, ACommaInsteadOfAPointInAnAddressAsksForNobody) {
+    Receive("ada@example.org");
+    window.TypeInto("to", L"ben@example,org");
+    PressKey(KeyReturn);
+    EXPECT_THAT(window.Tokens("to"), IsEmpty());
+}
+
 TEST_F(AddressTest, ANameIsFoundWhateverTheCaseOfItsLetters) {
     const Book book(account.Context());
     book.Add("Ólafur", {"ann@example.org"});

@@ -48,6 +48,13 @@ bool AddWhole(CEMailSmartAddressEditor& field, const std::wstring& text) {
     return true;
 }
 
+// As in "ben@example,org", where a point was meant: "org" is nobody's name.
+bool GoesOnWithAddress(const std::wstring& text, std::size_t from) {
+    return from > 0 && from < text.size() && !std::iswspace(text[from]) &&
+           RecipientText::ReadTyped(CCodecConvertHelper::UnicodeToUtf8(text.substr(0, from)))
+                   .rest.find('@') != std::string::npos;
+}
+
 } // namespace
 
 CEMailSmartAddressEditor::CEMailSmartAddressEditor() = default;
@@ -257,7 +264,7 @@ bool CEMailSmartAddressEditor::__Suggest(const std::wstring& text, std::size_t f
     constexpr int kOverlap = 23; // the pop-up's "shift" makes up for it
     const std::wstring query =
         boost::trim_left_copy_if(text.substr(from), boost::is_space() || boost::is_any_of(kSeparators));
-    if (query.empty() || !m_form || !m_input.GetControl()->HasFocus())
+    if (query.empty() || GoesOnWithAddress(text, from) || !m_form || !m_input.GetControl()->HasFocus())
         return false;
     m_queryStart = text.size() - query.size();
     const ZQRect window = m_form->GetWindowRect(), field = m_input.GetControl()->GetRect();

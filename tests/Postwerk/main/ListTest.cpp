@@ -84,11 +84,15 @@ TEST_F(List, SentMailNamesItsRecipients) {
          .cc = "Cleo Demo <cleo@example.org>",
          .folder = "Sent"});
     Put({.from = "former@example.org", .to = "Ben Example <ben@example.org>", .folder = "Sent"});
+    Put({.from = user,
+         .to = "undisclosed-recipients:;\nBcc: Dan Demo <dan@example.org>, Eva Demo <eva@example.org>",
+         .folder = "Sent"});
     SignIn();
     Click("sent");
-    EXPECT_SOON(list.Titles().size(), 2u);
+    EXPECT_SOON(list.Titles().size(), 3u);
     EXPECT_THAT(list.TextsOf("email_from"),
-                testing::ElementsAre(testing::EndsWith(L"Ben Example"), testing::EndsWith(L"Ben, Cleo")));
+                testing::ElementsAre(testing::EndsWith(L"Dan, Eva"), testing::EndsWith(L"Ben Example"),
+                                     testing::EndsWith(L"Ben, Cleo")));
     EXPECT_SOON(Shown("caption_lab"), Said("Sent_menu"));
 }
 

@@ -31,11 +31,12 @@
 namespace Varnu::PluginNS {
 namespace {
 
-EMailAddressMetaInfo FirstRecipient(CEMailHeader& header) {
+std::vector<EMailAddressMetaInfo> Recipients(CEMailHeader& header) {
+    std::vector<EMailAddressMetaInfo> people;
     for (const auto* list : {&header.GetToAddressList(), &header.GetCcList(), &header.GetBccList()})
-        if (!list->empty())
-            return *list->front();
-    return {};
+        for (const auto& recipient : *list)
+            people.push_back(*recipient);
+    return people.empty() ? std::vector(1, EMailAddressMetaInfo()) : people;
 }
 
 std::vector<EMailAddressMetaInfo> Participants(CEMailGroup& group, bool inSent,
@@ -153,7 +154,7 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     const std::string ownAddress = GetContext()->EMailAccountManager()->GetAccount();
     std::vector<EMailAddressMetaInfo> people = Participants(*m_group, m_inSent, ownAddress);
     if (people.empty()) // sent under another address, or to hidden recipients alone
-        people.push_back(FirstRecipient(*mail.GetHeader()));
+        people = Recipients(*mail.GetHeader());
     const std::wstring names = RowText::Names(people, ownAddress);
     m_participants.SetText(m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), names) : names);
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.

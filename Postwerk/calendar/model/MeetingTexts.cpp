@@ -7,7 +7,11 @@
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/helper/ReaderName.h"
+
+#include <boost/algorithm/string.hpp>
+#include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS::MeetingTexts {
 namespace {
@@ -26,7 +30,61 @@ std::wstring End(span_t span, bool withWeekday) {
     return Moment(end, span.isAllDay, withWeekday);
 }
 
+bool IsHtml(const std::string& notes) {
+    constexpr const char* tags[] = {"<br",   "</p>",   "</b>", "</i>",  "</u>",
+                                    "</li>", "</div>", "</a>", "</em>", "</strong>"};
+    return std::ranges::any_of(tags, [&](const char* tag) { return boost::icontains(notes, tag); });
+}
+
+// Where a link leads stands behind it, unless it is the address itself.
+void TellAddresses(std::string& html) {
+    const std::string attribute = "href=\"", end = "</a>";
+    for (auto at = html.find(attribute); at != html.npos; at = html.find(attribute, at)) {
+        at += attribute.size();
+        const std::string address = html.substr(at, html.find('"', at) - at);
+        const auto text = std::min(html.find('>', at), html.size() - 1) + 1, close = html.find(end, text);
+        if (close != html.npos && !html.substr(text, close - text).starts_with("http"))
+            html.insert(close, " (" + address + ")");
+    }
+}
+
+std::string HtmlToText(std::string html) {
+    if (!boost::icontains(html, "<br") && !boost::icontains(html, "<p"))
+        boost::replace_all(html, "\n", "<br>");
+    TellAddresses(html);
+    std::string text, cloudFiles;
+    boost::shared_ptr<std::string> summary;
+    std::set<std::string> contentIds;
+    EMailTextContentHandler::Process(true, 0, boost::make_shared<std::string>(html), text, summary,
+                                     contentIds, cloudFiles);
+    return text;
+}
+
+// Google's calendar adds a section between two such lines: how to join, where to learn more, and that nobody
+// should edit it. Only the first is for the guests.
+std::string TakeOffAddedSection(std::string& notes) {
+    constexpr std::string_view line = "-::~:~::~";
+    const std::size_t begin = notes.find(line), last = notes.rfind(line);
+    if (begin == last)
+        return {};
+    std::vector<std::string> paragraphs;
+    boost::iter_split(paragraphs, notes.substr(begin, last - begin), boost::first_finder("\n\n"));
+    const auto howToJoin = std::ranges::find_if(
+        paragraphs, [](const std::string& text) { return text.find("://") != text.npos; });
+    if (howToJoin == paragraphs.end())
+        return {};
+    notes.erase(begin, notes.find('\n', last) - begin);
+    return howToJoin->starts_with(line) ? howToJoin->substr(howToJoin->find('\n') + 1) : *howToJoin;
+}
+
 } // namespace
+
+std::string Notes(std::string text) {
+    const std::string added = TakeOffAddedSection(text);
+    if (IsHtml(text))
+        text = HtmlToText(text);
+    return added.empty() ? text : boost::trim_copy(boost::trim_copy(text) + "\n\n" + added);
+}
 
 std::wstring Clock(int time) {
     return TimeHelper::TimeToOutlookTime(time, time_hour_minute);

@@ -42,6 +42,8 @@ std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart);
 bool HasNamesake(const CEMailMeetingInfo& meeting, const CEMailAddress& person);
 // Who gets the answer, by address where another bears the name, and who has invited in their name.
 std::wstring Organizer(const CEMailMeetingInfo& meeting);
+// What a meeting's text says to a person: some programs write it as HTML, or add what is for nobody.
+std::string Notes(std::string text);
 // The clock, or that it lasts all day.
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start);
 // The same in the list of one local day, on which it may not have begun.

@@ -52,7 +52,8 @@ Json::array Attendees(CEMailMeetingInfo& meeting) {
     return items;
 }
 
-std::string AsHtml(std::string text) {
+std::string NotesAsHtml(const std::string& notes) {
+    std::string text = Notes(notes);
     TextToHtml(text);
     return text;
 }
@@ -150,7 +151,7 @@ void ___HandleMeeting(int emailRecordId, CEMailMeetingInfo& meeting, std::string
     event->SetValue("MONTH", TimeHelper::DateReturnMonth(start));
     event->SetValue("DAY", TimeHelper::DateReturnDay(start));
     for (const auto& [section, name, text] :
-         {std::tuple("NOTES", "SUMMARY", AsHtml(notes)), {"PLACE", "ADDRESS", place}})
+         {std::tuple("NOTES", "SUMMARY", NotesAsHtml(notes)), {"PLACE", "ADDRESS", place}})
         if (!text.empty()) // or its line is left out
             event->AddSection(section)->SetValue(name, text);
     event->SetValue("TOPIC", topic);
@@ -202,7 +203,7 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["day"] = TimeHelper::DateReturnDay(start);
     card["startTime"] = Utf8(StartWithWeekday({start, end, meeting->IsAllDay()}));
     card["endTime"] = Utf8(EndWithWeekday({start, end, meeting->IsAllDay()}));
-    card["summary"] = AsHtml(notes);
+    card["summary"] = NotesAsHtml(notes);
     if (meeting->GetRule() && !isOneOfSeries)
         card["ruleStr"] = meeting->GetDisplayRuleStr();
     if (Json::array attendees = Attendees(*meeting); !attendees.empty())

@@ -8,7 +8,8 @@ import {drawHead, drawLine, drawSubject} from './head.js';
 
 const SPAM = 5; // the type of that folder
 
-const wordsOf = html => new DOMParser().parseFromString(html.replace(/<[^>]*>/g, ' '), 'text/html').body.textContent.match(/[\p{L}\p{N}]+/gu) ?? [];
+// With those of the addresses behind its links.
+const wordsOf = html => new DOMParser().parseFromString(html.replace(/<(?!a )[^>]*>|</g, ' '), 'text/html').body.textContent.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 // Most programs say in the mail what they say in the meeting, in other lines and between other words.
 function repeats(mail, notes) {

@@ -207,6 +207,28 @@ TEST_F(MeetingManager, APictureInAnAppointmentComesWithItsText) {
               "<img src=\"data:image/png;base64,UE5HIQ==\"><img src=\"file:///etc/passwd\">");
 }
 
+TEST_F(MeetingManager, TheCardTellsAsWordsWhatAProgramHasWrittenForItself) {
+    const std::string line = "-::~:~::~:~:~:~::~:~::-",
+                      added = "\\n\\n" + line +
+                              "\\nJoin here: https://meet.example/a-b\\nOr dial: 123\\n\\nLearn more: "
+                              "https://help.example\\n\\nPlease do not edit this section.\\n" +
+                              line;
+    const std::string join = "Join here: https://meet.example/a-b<br>Or dial: 123";
+    for (const auto& [said, told] :
+         {std::pair<std::string, std::string>{"<p>Dear all\\,</p><ul><li><b>Fees</b> &amp\\; <a "
+                                              "href=\"https://a.example/x\">rooms</a></li></ul>",
+                                              "Dear all,<br>Fees &amp; rooms (https://a.example/x)"},
+          {"<b>Fees</b>\\n<a href=\"https://a.example/\">https://a.example/</a>",
+           "Fees<br>https://a.example/"},
+          {"If 1 <b then <https://a.example>", "If 1 &lt;b then &lt;https://a.example&gt;"},
+          {added, join},
+          {"Fees" + added, "Fees<br><br>" + join},
+          {"<i>Fees</i>" + added, "Fees<br><br>" + join}}) {
+        Put("m", kMonday + "DESCRIPTION:" + said);
+        EXPECT_EQ(Card("m")["summary"].string_value(), told);
+    }
+}
+
 // Which would hold up the page that shows it, and the calendar.
 TEST_F(MeetingManager, AStrangersInvitationHasNoEndlessLists) {
     std::string lines = kMonday + "RRULE:FREQ=DAILY\nORGANIZER:mailto:ann@example.org";

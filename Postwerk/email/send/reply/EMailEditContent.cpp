@@ -120,6 +120,7 @@ std::string WrapSignature(const std::string& html) {
     return R"(<div class="zorvan-sig" style="padding:0;margin:0;">)" + html + "</div>";
 }
 
+// With those of the addresses behind its links.
 std::vector<std::string_view> ListWords(std::string_view html) {
     std::vector<std::string_view> words;
     for (std::size_t at = 0, start = 0; at <= html.size();) {
@@ -133,7 +134,7 @@ std::vector<std::string_view> ListWords(std::string_view html) {
             continue;
         if (end > start)
             words.push_back(html.substr(start, end - start));
-        if (letter == '<')
+        if (letter == '<' && html.compare(at, 2, "a ") != 0)
             at = std::min(html.find('>', at), html.size());
         start = at;
     }
@@ -184,7 +185,7 @@ void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string&
     values.AddSection("MEETING")->SetValue("TIME", time);
     if (!place.empty())
         values.AddSection("MEETING_PLACE")->SetValue("PLACE", place);
-    TextToHtml(notes);
+    TextToHtml(notes = MeetingTexts::Notes(notes));
     notes = Shortened(notes);
     if (!notes.empty() && !Repeats(text, notes))
         values.AddSection("MEETING_NOTES")->SetValue("NOTES", notes);

@@ -44,6 +44,15 @@ TEST(SignIn, ReportsAWrongPasswordOnceAndWaitsForAnother) {
               R"({"info": {"status": "Authentication failed.", "textcode": "AUTHENTICATIONFAILED"}})");
 }
 
+// Many servers lock an account after a few.
+TEST(SignIn, AsksOnceWhetherAPasswordIsRight) {
+    for (int i = 0; i < 20; ++i) {
+        const auto client = MakePlainClient(TestServer().GetPort(), "hasty", "wrong");
+        EXPECT_EQ(client->Ask([](auto& lib, auto* cb) { lib.Login(cb); }).response, 1);
+        ASSERT_EQ(client->GetSignIns().failures.size(), 1u);
+    }
+}
+
 TEST(SignIn, IsRefusedWithAnExpiredToken) {
     const auto client = MakeClient(TestServer(), "expired");
     Settings settings = SettingsFor(TestServer(), "expired");

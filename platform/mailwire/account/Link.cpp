@@ -48,8 +48,10 @@ void Link::Post(Worker::Job job, Clock::time_point due) {
 
 void Link::Login(Task task) {
     task.isLogin = true;
-    const bool joins = m_isSigningIn;
-    m_worker->Post([self = shared_from_this(), task = std::move(task), joins]() mutable {
+    const int former = m_attempts;
+    const bool isSigningIn = m_isSigningIn;
+    m_worker->Post([self = shared_from_this(), task = std::move(task), former, isSigningIn]() mutable {
+        const bool joins = isSigningIn || self->m_attempts != former;
         if (joins && self->m_lastAttempt.code != static_cast<int>(Fault::Stopped) && !self->m_session) {
             task.onFailure(self->m_lastAttempt);
             return;
@@ -160,6 +162,7 @@ void Link::SignIn() {
     if (!rules || m_isWaiting || Clock::now() < m_retryAt || !rules->MaySignIn(*this, terms))
         return;
     Begin(nullptr, true);
+    ++m_attempts;
     m_isSigningIn = true;
     m_version = terms.version;
     const Result result = Try([&] { m_session = std::make_unique<Session>(terms.server, m_wake); });

@@ -54,7 +54,7 @@ public:
     // All of these may be called from any thread and return at once.
     void Run(Task task, Worker::Clock::time_point due = {});
     void Post(Worker::Job job, Worker::Clock::time_point due = {}); // needs no connection
-    void Login(Task task);   // answers with the sign-in that is under way, or else with a new one
+    void Login(Task task);   // answers with the sign-in that is under way or due, or else with a new one
     void Connect();          // signs in now unless it is signed in
     void Renew(int version); // signs in anew after the running task, unless this version did; 0: always
     void Check();            // finds out whether the connection still works, and makes it anew if not
@@ -97,6 +97,7 @@ private:
     Client m_runningClient;
     bool m_isIdle = false;
     bool m_isStopped = false;
+    std::atomic<int> m_attempts = 0; // to sign in
     std::atomic<bool> m_isSigningIn = false;
     std::atomic<bool> m_isSignedIn = false;
     std::atomic<bool> m_isCheckDue = false;

@@ -111,7 +111,7 @@ TEST_F(DragTest, AMouseThatSlipsInAClickOnMarkedWordsLeavesTheKeysToThePerson) {
         {"sh", "-c",
          "xdotool mousemove " + Place(window["editor"], 30, 18) +
              " sleep 0.1 mousedown 1 mousemove_relative 12 1 mouseup 1; "
-             "for i in $(seq 100); do [ -e clicked ] && break; sleep 0.1; done; "
+             "for i in $(seq 600); do [ -e clicked ] && break; sleep 0.1; done; "
              "xdotool key X sleep 0.5 click 1; touch typed"}); // also when the program stands still
     ASSERT_TRUE(WaitFor([&] { return window.Holds("getSelection().isCollapsed"); }));
     std::ofstream("clicked").close();

@@ -6,8 +6,11 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <array>
 #include <cstdio>
 #include <fstream>
+#include <xcb/xcb.h>
 
 using namespace ZQ::Testing;
 using namespace ZQ::UI;
@@ -285,6 +288,87 @@ TEST(Exchange, ALinkThatABrowserGivesIsNoFile) {
     EXPECT_FALSE(WaitFor([&] { return clipboard.HasFiles(); }, 1000));
     copy("printf 'file:///etc/passwd\\r\\n' | xclip -selection clipboard -t text/uri-list");
     EXPECT_TRUE(WaitFor([&] { return clipboard.HasFiles(); }));
+}
+
+// Runs in a second process: over a window that "page" names it drags what that holds, and tells whether it
+// could be dropped there.
+TEST(Exchange, DISABLED_Page) {
+    xcb_connection_t* const server = xcb_connect(nullptr, nullptr);
+    const auto atom = [&](const std::string& name) {
+        return xcb_intern_atom_reply(server, xcb_intern_atom(server, false, name.size(), name.data()),
+                                     nullptr)
+            ->atom;
+    };
+    std::ifstream page("page");
+    std::uint32_t target = 0, x = 0, y = 0;
+    std::string type, data;
+    page >> target >> x >> y >> type;
+    std::getline(page.ignore(), data, '$');
+
+    const xcb_window_t source = xcb_generate_id(server);
+    const xcb_screen_t* const screen = xcb_setup_roots_iterator(xcb_get_setup(server)).data;
+    xcb_create_window(server, 0, source, screen->root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                      screen->root_visual, 0, nullptr);
+    xcb_set_selection_owner(server, source, atom("XdndSelection"), XCB_CURRENT_TIME);
+    const auto tell = [&](const char* message, std::array<std::uint32_t, 4> values) {
+        xcb_client_message_event_t event{XCB_CLIENT_MESSAGE, 32, 0, target, atom(message), {}};
+        event.data.data32[0] = source;
+        std::ranges::copy(values, event.data.data32 + 1);
+        xcb_send_event(server, false, target, 0, reinterpret_cast<const char*>(&event));
+    };
+    tell("XdndEnter", {5 << 24, atom(type)});
+    tell("XdndPosition", {0, x << 16 | y, XCB_CURRENT_TIME, atom("XdndActionCopy")});
+    for (xcb_flush(server);; xcb_flush(server)) {
+        const xcb_generic_event_t* const event = xcb_wait_for_event(server);
+        if (event->response_type == XCB_SELECTION_REQUEST) {
+            const auto& asked = *reinterpret_cast<const xcb_selection_request_event_t*>(event);
+            xcb_change_property(server, XCB_PROP_MODE_REPLACE, asked.requestor, asked.property, asked.target,
+                                8, data.size(), data.data());
+            const xcb_selection_notify_event_t answer{
+                XCB_SELECTION_NOTIFY, 0, 0, asked.time, asked.requestor, asked.selection, asked.target,
+                asked.property};
+            xcb_send_event(server, false, asked.requestor, 0, reinterpret_cast<const char*>(&answer));
+        } else if ((event->response_type & 0x7f) == XCB_CLIENT_MESSAGE) {
+            const auto& status = *reinterpret_cast<const xcb_client_message_event_t*>(event);
+            std::ofstream("page.part") << (status.data.data32[1] & 1 ? "taken" : "refused") << std::endl;
+            std::rename("page.part", "page.answer");
+            tell("XdndLeave", {}); // and goes on until it is stopped
+        }
+    }
+}
+
+// It would attach a file of the person's to the mail over which its link is dragged, or end the program.
+TEST(Exchange, ALinkThatAPageGivesIsNoFileWhereItIsDropped) {
+    Fields fields(100, R"(<browser name="to" weight="1"/>)");
+    IUIObject* const control = fields.window->FindControl("to");
+    control->SetDropTarget(new FileTarget(fields.events));
+    int loaded = 0;
+    auto* const view = static_cast<IChromeViewAction*>(control->GetAction("IChromeViewAction"));
+    view->SetDocumentEventCallback(new PageLoaded(loaded));
+    view->ShowHtml(L"edit.html", "<textarea style='height: 9em'></textarea>");
+    ASSERT_TRUE(WaitFor([&] { return loaded == 1; }));
+    const std::string window = Printed("xdotool getactivewindow");
+    const auto drag = [&](const std::string& type, const std::string& data) {
+        std::remove("page.answer");
+        std::ofstream("page") << std::stoul(window) << ' ' << fields.Place("to") << ' ' << type << '\n'
+                              << data << '$';
+        const int process = TheDesktop().Start(
+            {"/proc/self/exe", "--gtest_also_run_disabled_tests", "--gtest_filter=*DISABLED_Page"});
+        std::string answer;
+        WaitFor([&] { return bool(std::ifstream("page.answer") >> answer); });
+        TheDesktop().Stop(process);
+        return answer;
+    };
+    const auto wide = [](const std::string& text) {
+        std::string bytes;
+        for (const char c : text)
+            bytes += {c, '\0'};
+        return bytes;
+    };
+    EXPECT_EQ(drag("text/uri-list", "file:///etc/passwd\r\n"), "taken");
+    EXPECT_EQ(drag("text/x-moz-url", wide("file:///etc/passwd\nwords")), "refused");
+    EXPECT_EQ(drag("text/x-moz-url", wide("\n")), "refused");
+    fields.window->Close(1);
 }
 
 } // namespace

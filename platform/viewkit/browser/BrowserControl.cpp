@@ -4,6 +4,7 @@
 #include "platform/viewkit/browser/ChromeAppFeature.h"
 #include "platform/viewkit/control/Panel.h"
 #include "platform/viewkit/dialog/Answers.h"
+#include "platform/viewkit/exchange/ForeignDrag.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/look/Look.h"
 
@@ -174,8 +175,15 @@ protected:
         const auto* const drag = dynamic_cast<const QDropEvent*>(event);
         if (!drag)
             return Control::eventFilter(watched, event);
-        return Control::Of(drag->source()) != this && Control::eventFilter(Widget(), event) &&
-               event->isAccepted();
+        if (Control::Of(drag->source()) == this)
+            return false;
+        if (Control::eventFilter(Widget(), event) && event->isAccepted())
+            return true;
+        // The engine would read the file, and end the program where there is none.
+        const bool isUnfit = DataOf(*drag).HasUnfitLink();
+        if (isUnfit)
+            event->ignore();
+        return isUnfit;
     }
 
 private:

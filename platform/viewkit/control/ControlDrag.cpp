@@ -1,6 +1,6 @@
 #include "platform/viewkit/control/Control.h"
 
-#include "platform/viewkit/exchange/ExchangeData.h"
+#include "platform/viewkit/exchange/ForeignDrag.h"
 
 #include <QApplication>
 #include <QDrag>
@@ -76,7 +76,7 @@ bool Control::HandleDrop(QDropEvent& event) {
     if (!control)
         return false;
     const auto target = control->m_dropTarget;
-    const CMiniComPointerT<DropParam> param = new DropParam(event.mimeData());
+    const CMiniComPointerT<DropParam> param = new DropParam(DataOf(event));
     bool taken = false;
     control->Call([&] {
         taken = event.type() == QEvent::Drop ? target->OnDrop(param.Get()) : target->OnDragOver(param.Get());

@@ -32,7 +32,11 @@ std::unique_ptr<QMimeData> ExchangeData::ToMime() const {
 }
 
 bool ReceivedData::HasFiles() const {
-    return m_data && std::ranges::any_of(m_data->urls(), &QUrl::isLocalFile);
+    return m_data && m_mayHoldFiles && std::ranges::any_of(m_data->urls(), &QUrl::isLocalFile);
+}
+
+bool ReceivedData::HasUnfitLink() const {
+    return m_data && m_data->hasUrls() && !HasFiles() && WebAddress().isEmpty();
 }
 
 bool ReceivedData::GetFiles(IDllList** out) const {

@@ -30,22 +30,27 @@ private:
 // What was dragged or copied, as the program reads it.
 class ReceivedData {
 public:
-    explicit ReceivedData(const QMimeData* data) : m_data(data) {}
+    explicit ReceivedData(const QMimeData* data, bool mayHoldFiles = true)
+        : m_data(data)
+        , m_mayHoldFiles(mayHoldFiles) {}
 
     bool HasText() const { return m_data && m_data->hasFormat("text/plain"); }
     QString Text() const { return HasText() ? m_data->text() : QString(); }
     bool HasFiles() const;
     bool GetFiles(IDllList** out) const;
     QUrl WebAddress() const; // empty when there is none
+    // To a file that isn't offered as such, or to nothing.
+    bool HasUnfitLink() const;
 
 private:
     const QMimeData* m_data;
+    bool m_mayHoldFiles;
 };
 
 // What a drag brings, for the length of one call to the program.
 class DropParam : public CBaseMiniComImplT<DropParam, ZQ::UI::IDragDropParam> {
 public:
-    explicit DropParam(const QMimeData* data) : m_data(data) {}
+    explicit DropParam(const ReceivedData& data) : m_data(data) {}
     void Expire() { m_data = ReceivedData(nullptr); }
 
     bool HasText() override { return m_data.HasText(); }

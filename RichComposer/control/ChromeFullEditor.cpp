@@ -27,6 +27,25 @@ void AnswerWithStoredPicture(const std::string& base64, IJavascriptCallbackAsync
     reply->Answer(address.Get());
 }
 
+// The engine also takes the link for a file that a browser gives along with copied words. A web page may have
+// chosen that one, so only the clipboard itself tells what was copied.
+void AnswerWithCopiedPicture(const std::string& base64, IJavascriptCallbackAsync* reply) {
+    auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
+    if (clipboard->HasImage() || clipboard->HasFiles())
+        AnswerWithStoredPicture(base64, reply);
+    else
+        reply->Answer(nullptr);
+}
+
+void AnswerWithCopiedWords(const std::string&, IJavascriptCallbackAsync* reply) {
+    CMiniComPointerT<IDllStringW> words;
+    CMiniComPointerT<IDllStringA> answer;
+    if (CDllApplication::GetServices()->GetClipboardService()->GetText(words.Receive()))
+        DllUtils::StringToDllString(CCodecConvertHelper::UnicodeToUtf8(words->GetCString()),
+                                    answer.Receive());
+    reply->Answer(answer.Get());
+}
+
 // The addresses of the person's own pictures that the editor had in which something was copied last. No other
 // local file may come into a mail by a paste.
 std::string g_copiedPictures;
@@ -81,6 +100,8 @@ void CChromeFullEditor::__RegisterCommands() {
     add("image", {});
     m_commands->Register("paste", [](const std::string&, auto*) {});
     m_commands->Register("webkitFakeBase64", &AnswerWithStoredPicture);
+    m_commands->Register("storeCopied", &AnswerWithCopiedPicture);
+    m_commands->Register("askForWords", &AnswerWithCopiedWords);
     m_commands->Register("copied", [](const std::string& addresses, auto* reply) {
         g_copiedPictures = addresses;
         reply->Answer(nullptr);

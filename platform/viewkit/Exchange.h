@@ -44,6 +44,7 @@ namespace ZQ::Services {
 struct ZORVAN_API INativeClipboardService {
     virtual ~INativeClipboardService() = default;
     virtual void SetText(const wchar_t* text) = 0;
+    virtual bool GetText(IDllStringW** out) = 0;
     virtual UI::IWriteExchangeData* CreateExchangeData() = 0; // carries no reference
     virtual void SetExchangeData(UI::IWriteExchangeData* data) = 0;
     virtual void SetImage(INativeImage* image) = 0;

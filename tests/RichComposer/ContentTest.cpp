@@ -869,6 +869,21 @@ TEST_F(ContentTest, WhatIsDroppedAfterOwnWordsIsCleaned) {
         << "the engine would take it as it is";
 }
 
+// It may name one beside its words. Where the engine sees a file, it tells of no words, and would take the
+// page in as it is, with forms and local pictures.
+TEST_F(ContentTest, NoFileComesInThatAWebPageNames) {
+    Services().GetClipboardService()->SetText(L"words of a page");
+    for (const char* type : {"image/png", "text/plain"}) {
+        Load("<div>text</div>");
+        EXPECT_EQ(Value("(data => (data.items.add(new File(['private'], 'file', {type: '" +
+                        std::string(type) +
+                        "'})), body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: data, bubbles: "
+                        "true, cancelable: true}))))(new DataTransfer)"),
+                  "false");
+        EXPECT_TRUE(Becomes(AllOf(HasSubstr("words of a page"), Not(HasSubstr("<img"))))) << type;
+    }
+}
+
 TEST_F(ContentTest, TypingGoesOnWhereTheTabKeyLeftTheText) {
     Load("<div>end</div>");
     Type(L"one ");

@@ -53,6 +53,13 @@ public:
             clipboard->setText(QString::fromWCharArray(text));
     }
 
+    bool GetText(IDllStringW** out) override {
+        const QString text = ReceivedData(Content()).Text();
+        if (!text.isEmpty())
+            *out = ToDllString(text).Detach();
+        return !text.isEmpty();
+    }
+
     ZQ::UI::IWriteExchangeData* CreateExchangeData() override { return new ExchangeData; }
 
     void SetExchangeData(ZQ::UI::IWriteExchangeData* data) override {

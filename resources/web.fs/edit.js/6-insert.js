@@ -199,10 +199,11 @@ const Paste = {
       this.insert(cleaned.innerHTML, contents);
   },
 
+  // It may be a file of the person's that a web page has named beside its words. Then these come instead.
   picture(file) {
     const picture = workshop.createElement('img'), id = markOwn(picture);
     if (Clean.pictures.test(`data:${file.type};base64,`))
-      this.insert(picture.outerHTML, new Map([[id, this.read(file)]]));
+      this.insert(picture.outerHTML, new Map([[id, this.read(file)]]), 'storeCopied');
   },
 
   async read(file) {
@@ -213,42 +214,55 @@ const Paste = {
   },
 
   // Pictures take a while to be stored. They have their places by then, as the person types on.
-  insert(html, contents) {
+  insert(html, contents, command = 'webkitFakeBase64') {
     insert(html);
     for (const [id, content] of contents) {
-      const stored = this.store(body.querySelector(`[${PICTURE_ID}="${id}"]`), content)
+      const stored = this.store(body.querySelector(`[${PICTURE_ID}="${id}"]`), content, command)
         .finally(() => this.coming.delete(stored));
       this.coming.add(stored);
     }
   },
 
-  async store(picture, content) {
+  async store(picture, content, command) {
     const base64 = await content;
-    const stored = await new Promise(answered => tell('webkitFakeBase64', base64, answered));
+    const stored = await new Promise(answered => tell(command, base64, answered));
     stored ? showFile(picture, stored) : picture.remove();
+    if (!stored && command === 'storeCopied')
+      this.words();
     Backup.schedule();
+  },
+
+  // The engine tells of none where it sees a file, and would let all of a page in by itself.
+  words() {
+    tell('askForWords', '', words => words && this.text(words));
+  },
+
+  text(text) {
+    const lines = text.split(/\r\n?|\n/);
+    Steps.make(() => {
+      dropSelectedFrame();
+      if (lines.length > Bulk.most) {
+        Bulk.insertLines(lines);
+        Caret.reveal();
+      } else {
+        run('insertText', text);
+      }
+    });
   },
 
   // False for a few words of plain text, which the browser inserts best.
   take(data) {
-    const plain = this.plain, text = data.getData('text/plain'), lines = text.split(/\r\n?|\n/);
+    const plain = this.plain, text = data.getData('text/plain');
     const picture = [...data.files].find(file => file.type.startsWith('image/'));
     this.plain = false;
     if (!plain && data.types.includes('text/html'))
       this.html(data.getData('text/html'));
     else if (!plain && picture)
       this.picture(picture);
-    else if (lines.length > Bulk.most)
-      Steps.make(() => {
-        dropSelectedFrame();
-        Bulk.insertLines(lines);
-        Caret.reveal();
-      });
-    else if (plain || Caret.range?.collapsed === false)
-      Steps.make(() => {
-        dropSelectedFrame();
-        run('insertText', text);
-      });
+    else if (!text && data.files.length)
+      this.words();
+    else if (plain || text.split(/\r\n?|\n/, Bulk.most + 1).length > Bulk.most || Caret.range?.collapsed === false)
+      this.text(text);
     else
       return false;
     return true;

@@ -14,6 +14,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr char kChannel[] = ".channel";
+
 // Anybody on this computer can connect to the socket, or take its name first.
 bool IsOwnUser(int line) {
     ucred peer{};
@@ -21,16 +23,19 @@ bool IsOwnUser(int line) {
     return getsockopt(line, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
 }
 
-// A socket without a file, named after the folder. `join` binds or connects it; -1 when that fails.
+// `join` binds or connects it; -1 when that fails. In the folder nobody else can take its name. Where that
+// can't hold one, as on some disks, its name belongs to no file.
 int OpenSocket(int folder, int (*join)(int, const sockaddr*, socklen_t)) {
     struct stat status {};
     fstat(folder, &status);
-    sockaddr_un address{AF_UNIX, {}};
-    std::snprintf(address.sun_path + 1, sizeof address.sun_path - 1, "zorvan-%ju-%ju",
+    sockaddr_un inside{AF_UNIX, {}}, outside{AF_UNIX, {}};
+    std::snprintf(inside.sun_path, sizeof inside.sun_path, "/proc/self/fd/%d/%s", folder, kChannel);
+    std::snprintf(outside.sun_path + 1, sizeof outside.sun_path - 1, "zorvan-%ju-%ju",
                   std::uintmax_t(status.st_dev), std::uintmax_t(status.st_ino));
     const int result = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (join(result, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0)
-        return result;
+    for (const sockaddr_un& address : {inside, outside})
+        if (join(result, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0)
+            return result;
     close(result);
     return -1;
 }
@@ -67,6 +72,7 @@ bool CSingleInstance::Claim(const std::string& folder, const raise_t& raise) {
             return false;
         std::this_thread::sleep_for(100ms);
     }
+    unlinkat(m_folder, kChannel, 0); // left by the last program
     m_listener = OpenSocket(m_folder, bind);
     if (listen(m_listener, 4) == 0)
         m_thread = std::thread([this, raise] { __Listen(raise); });

@@ -4,7 +4,11 @@
 
 #include <atomic>
 #include <csignal>
+#include <cstdio>
 #include <filesystem>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -37,7 +41,29 @@ TEST(SingleInstance, OnlyItsOwnUserRaisesTheProgram) {
     constexpr uid_t kNobody = 65534;
     StartAgain(folder, kNobody, 1);
     EXPECT_EQ(raised, 1);
-    std::filesystem::remove(folder);
+    std::filesystem::remove_all(folder);
+}
+
+// Whoever has seen its name in the list of sockets can take it while the program doesn't run.
+TEST(SingleInstance, IsReachedAlsoWhenSomebodyElseHoldsTheNameOfItsSocket) {
+    const std::string folder = std::filesystem::temp_directory_path() / "zorvan-taken-name";
+    std::filesystem::create_directory(folder);
+    struct stat status {};
+    ASSERT_EQ(stat(folder.c_str(), &status), 0);
+    sockaddr_un name{AF_UNIX, {}};
+    std::snprintf(name.sun_path + 1, sizeof name.sun_path - 1, "zorvan-%ju-%ju",
+                  std::uintmax_t(status.st_dev), std::uintmax_t(status.st_ino));
+    const int other = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    ASSERT_EQ(bind(other, reinterpret_cast<const sockaddr*>(&name), sizeof name), 0);
+    ASSERT_EQ(listen(other, 1), 0);
+
+    std::atomic<int> raised = 0;
+    CSingleInstance first;
+    ASSERT_TRUE(first.Claim(folder, [&] { return ++raised > 0; }));
+    StartAgain(folder, geteuid(), 5);
+    EXPECT_EQ(raised, 1);
+    close(other);
+    std::filesystem::remove_all(folder);
 }
 
 } // namespace

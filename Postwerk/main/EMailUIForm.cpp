@@ -77,7 +77,7 @@ public:
 
     ZQ::UI::IUIObject* GetEMailRootUI() override { return m_root.GetControl(); }
     void ChangeFolder(int folderType) override { m_list->SetFolderType(folderType); }
-    void SetEMailListViewForFolderId(int folderId) override { m_list->SetFolderId(folderId); }
+    void SetEMailListViewForFolderId(int folderId) override { m_list->ShowFolder(folderId); }
     void SetListViewDataSource(const boost::shared_ptr<IEMailGroupDataSource>& source) override {
         if (source && source->GetType() != CSearchEMailResultDataSource::kType)
             m_searchField.Clear();
@@ -94,7 +94,7 @@ public:
         m_search.EndMarks();
         // The open mail waits behind the address book. When the folder changes, the list closes it.
         const int view = UI::CMainUISwitchMonitor::GetShowingType();
-        if (view != UI::view_mail && view != UI::view_addrbook)
+        if (view != UI::view_mail && view != UI::view_user_folder && view != UI::view_addrbook)
             m_reading->ShowDefaultPage();
         if (!UI::CMainUISwitchMonitor::IsShowEmail()) // the rows stay selected behind the page
             m_reading->SetSelected({});

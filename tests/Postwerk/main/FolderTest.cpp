@@ -105,6 +105,25 @@ TEST_F(Folders, AClickOnTheOneThatIsShownLeadsToItsNewestMail) {
     }
 }
 
+TEST_F(Folders, ThePersonComesBackToWhereTheyWereReading) {
+    CreateFolder("a");
+    for (int i = 0; i < 20; ++i)
+        Put({.subject = "Mail " + std::to_string(i), .time = 1'700'000'000 - i, .folder = "a"});
+    SignInAndUnfold();
+    ZQ::Testing::Click(folders[L"a"]);
+    EXPECT_SOON(list.Titles().size() > 5, true);
+    list.table.ScrollTo({0, 9});
+    ZQ::Testing::Click(list[L"Mail 10"]);
+    EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+    for (const int page : {UI::view_calendar, UI::view_addrbook, UI::view_contact_list}) {
+        UI::CMainUISwitchMonitor::Show(page);
+        ZQ::Testing::Click(folders[L"a"]);
+        EXPECT_EQ(list.Titles().front(), L"Mail 9") << page;
+        EXPECT_EQ(list.Selected(), Texts{L"Mail 10"}) << page;
+        EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+    }
+}
+
 TEST_F(Folders, AreCreatedRenamedAndDeleted) {
     SignIn();
     RightClick(Control("btn_email_folder"));

@@ -15,6 +15,8 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
+#include <utility>
+
 namespace Varnu::UI {
 
 using ZQ::UI::index_path_t;
@@ -41,6 +43,7 @@ private:
     CPanelView m_panel;
     CTableViewWrapper m_table;
     EMailFolderTableSection m_section;
+    bool m_hasComeBack = false; // by this click, to where the person was reading
     CTypedNotifyWrapper m_foldersChanged, m_folderSwitched;
 };
 
@@ -53,7 +56,10 @@ void CEMailFolderListViewHostImpl::AttachUI(ZQ::UI::IUIObject* host) {
         if (const auto folder = m_section.GetItemInfo(path))
             PluginNS::CEMailMenuUtils::PopupEMailFolderMenu(GetContext(), folder->GetRecordId());
     });
-    m_table.SetListItemClick([](index_path_t) { CMainUISwitchMonitor::GoToTopOfMails(); });
+    m_table.SetListItemClick([this](index_path_t) {
+        if (!std::exchange(m_hasComeBack, false))
+            CMainUISwitchMonitor::GoToTopOfMails();
+    });
     m_table.AddSelectListener([this](const std::vector<index_path_t>& paths, bool byUser) {
         if (byUser && !paths.empty())
             __OnFolderItemSelectedChanged(paths.front());
@@ -99,6 +105,7 @@ void CEMailFolderListViewHostImpl::__OnFolderItemSelectedChanged(index_path_t pa
     if (!folder)
         return;
     __ShowNameOfSelected();
+    m_hasComeBack = !CMainUISwitchMonitor::IsShowEmail();
     CMainUISwitchMonitor::Show(view_user_folder);
     m_sectionManager.SetEMailListViewForFolderId(folder->GetRecordId());
     m_table.SetFocus();

@@ -80,11 +80,16 @@ void CEMailListView::SetFolderType(int type) {
         m_reading->ShowDefaultPage();
         Clear();
         m_awaitedFolderType = type;
-    } else if (folderId != m_folderId) {
-        SetFolderId(folderId);
     } else {
-        __ComeBack();
+        ShowFolder(folderId);
     }
+}
+
+void CEMailListView::ShowFolder(int folderId) {
+    if (folderId != 0 && folderId == m_folderId)
+        __ComeBack();
+    else
+        SetFolderId(folderId);
 }
 
 // Those of a list that is out of sight are nobody's choice.

@@ -20,6 +20,7 @@ public:
 
     // A folder that the account doesn't have yet shows as soon as it is known.
     void SetFolderType(int type);
+    void ShowFolder(int folderId); // where the person was reading, if it is the one of before
     void SetFolderId(int folderId);
     int GetFolderId() const { return m_folderId; } // 0 while anything but one folder is shown
     // The one whose mails a command means, which the inbox's unread mail has, too; 0 for all folders.

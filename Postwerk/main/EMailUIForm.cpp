@@ -64,6 +64,7 @@ public:
         const auto hub = G::GlobalNotificationManager();
         m_groupClicked = hub->onEMailGroupClicked.Add([this](int groupId) { __OnRenderEMailGroup(groupId); });
         m_mailArrived = hub->onNewEMailArrived.Add(&NotifyNewEMailComing);
+        m_newMailWanted = hub->onAppNeedBringTop.Add([this] { __ShowNewMail(); });
         CEMailPlugin::GetInstance()->Init(this);
         m_reminderTimer = UI::ICalendarAlarmTimerProxy::CreateNew();
     }
@@ -153,6 +154,14 @@ private:
         });
     }
 
+    // The desktop's message about several mails was clicked on.
+    void __ShowNewMail() {
+        if (!GetContext())
+            return;
+        m_leftBar->SwitchToInbox();
+        UI::CMainUISwitchMonitor::GoToTopOfMails();
+    }
+
     // Not while a reply is half-written there, but as soon as anything else has changed in the folders.
     void __LeaveDeletedFolder() {
         const int folderId = m_list->GetFolderId();
@@ -212,7 +221,7 @@ private:
     bool m_hadAccount = false;
     CDelayPostProxy m_showReading;
     boost::shared_ptr<UI::ICalendarAlarmTimerProxy> m_reminderTimer;
-    UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_foldersChanged, m_folderCreated;
+    UI::CTypedNotifyWrapper m_groupClicked, m_mailArrived, m_newMailWanted, m_foldersChanged, m_folderCreated;
 };
 
 } // namespace

@@ -241,6 +241,22 @@ TEST_F(List, ThePersonComesBackToTheOpenMailWithTheKeyboard) {
     EXPECT_EQ(opened, 3); // again after the two that need the pane
 }
 
+TEST_F(List, TheDesktopsMessageAboutNewMailLeadsToIt) {
+    CreateFolder("a");
+    for (int i = 0; i < 20; ++i)
+        Put({.subject = "Mail " + std::to_string(i), .time = 1'700'000'000 - i});
+    SignIn();
+    for (const char* const shown : {"email_tab", "btn_calendar", "delete"}) {
+        EXPECT_SOON(list.Titles().size() > 5, true);
+        Click(shown);
+        list.table.ScrollTo({0, 9});
+        G::GlobalNotificationManager()->onAppNeedBringTop.Fire();
+        EXPECT_TRUE(UI::CMainUISwitchMonitor::IsShowEmail()) << shown;
+        EXPECT_EQ(Shown("caption_lab"), Said("Inbox_menu")) << shown;
+        EXPECT_SOON(list.Titles().empty() ? L"" : list.Titles().front(), std::wstring(L"Mail 0"));
+    }
+}
+
 TEST_F(List, UnreadMailThatComesJoinsThoseThatAreShown) {
     Put({.subject = "A"});
     Put({.subject = "Read", .read = true});

@@ -221,6 +221,7 @@ export class MailFrame {
         this.#root.addEventListener('click', event => this.#followLink(event));
         if (this.#found.length)
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
+        this.#root.addEventListener('keydown', event => this.#turnPage(event));
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
         this.#root.addEventListener('copy', () => {
             this.#lendPictures();
@@ -486,6 +487,14 @@ export class MailFrame {
         if (this.#root.classList.contains('endless'))
             Element.prototype.scrollIntoView.call(place);
         scrollBy(0, this.element.getBoundingClientRect().top + place.getBoundingClientRect().top * (this.#body.style.zoom || 1));
+    }
+
+    // By the space bar the engine scrolls only the frame that has the keyboard.
+    #turnPage(event) {
+        if (event.key !== ' ' || event.ctrlKey || event.altKey || event.metaKey || this.#root.classList.contains('endless'))
+            return;
+        event.preventDefault();
+        scrollBy(0, (event.shiftKey ? -1 : 1) * innerHeight * 0.875); // as by Page Down
     }
 
     // No other mail may show the parts of this one, so their addresses give way to what they show until the engine has

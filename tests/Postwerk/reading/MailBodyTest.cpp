@@ -261,6 +261,17 @@ TEST_F(MailBody, HasAFrameThatFollowsItsHeightButNotForEver) {
               "true");
 }
 
+TEST_F(MailBody, IsReadOnByTheSpaceBar) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html(Repeat("<p>words</p>", 100))));
+    pane.page.Click("frames()[0].querySelector('p')");
+    pane.page.Eval("scrollTo(0, 0)");
+    PressKey(' ');
+    EXPECT_TRUE(pane.page.Becomes("scrollY > innerHeight / 2"));
+    PressKey(' ', Shift);
+    EXPECT_TRUE(pane.page.Becomes("scrollY", "0"));
+}
+
 TEST_F(MailBody, TakesTheDarkLookUnlessItHasColoursOfItsOwn) {
     const int first = Add(Html("<p style=\"border-color:red\">No colours of its own.</p>"));
     AddAnswer(first,

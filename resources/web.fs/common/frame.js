@@ -48,8 +48,9 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }
     pre { white-space: pre-wrap; }
-    img { max-width: var(--width) !important; object-fit: contain; }
-    :not(td, td *) > img { max-width: 100% !important; }
+    img { max-width: var(--width); object-fit: contain; }
+    :not(td, td *) > img { max-width: 100%; }
+    html.narrow img { max-width: var(--width) !important; }
     img[usemap][usemap] { max-width: none !important; } /* its links wouldn't move with it; the page shrinks instead */
     img[data-src] { visibility: hidden; }
     ::-webkit-scrollbar { height: ${SCROLL_BAR}px; }
@@ -347,6 +348,7 @@ export class MailFrame {
             this.#limitPictures(width);
             this.#body.style.zoom = '';
             this.#body.style.minWidth = '';
+            this.#narrowPictures(width);
             this.#takeSide();
             this.#takeInMargin();
             this.#makeRoom(width);
@@ -368,6 +370,15 @@ export class MailFrame {
             return;
         this.#takeOutUnseen();
         this.#told(this.#conditions.filter(condition => this.element.contentWindow.matchMedia(condition).matches), width);
+    }
+
+    // A mail limits the size of its logo, which would fill the page, but may allow a photo more than the page has.
+    #narrowPictures(width) {
+        this.#root.classList.remove('narrow');
+        const whole = this.#root.scrollWidth;
+        this.#root.classList.toggle('narrow', whole > width);
+        if (this.#root.scrollWidth > whole * 0.8) // it is hardly for them that the page is too wide
+            this.#root.classList.remove('narrow');
     }
 
     // What reads from the right and is too wide runs out to the left. Only a frame that reads so, too, knows of that.

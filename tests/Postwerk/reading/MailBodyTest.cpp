@@ -209,6 +209,19 @@ TEST_F(MailBody, ShowsAPictureAsWideAsTheTableThatItHeads) {
               "700 true");
 }
 
+// Most newsletters have a logo that fills its cell up to there.
+TEST_F(MailBody, ShowsAPictureNoLargerThanItsMailAllows) {
+    const Pane pane(account.Context());
+    for (const auto& [style, expected] :
+         {std::pair("width:100%;max-width:80px", "80 "), {"max-width:2000px", "534 "}}) {
+        const std::string picture = "<img width=\"1500\" height=\"9\" style=\"" + std::string(style) + "\">";
+        pane.ShowMail(Add(Html("<table width=\"100%\" cellspacing=\"0\" cellpadding=\"0\"><tr><td>" +
+                               picture + "</td></tr></table>")));
+        EXPECT_EQ(pane.page.Eval("frames()[0].images[0].clientWidth + ' ' + frames()[0].body.style.zoom"),
+                  expected);
+    }
+}
+
 // Flyers have them, and are wider than the pane.
 TEST_F(MailBody, OpensTheLinkThatAPictureShowsAtThisPlace) {
     const Pane pane(account.Context());

@@ -335,6 +335,18 @@ TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {
     EXPECT_SOON(rows.TextsOf("email"), Texts{L"bob@x.org"});
 }
 
+TEST_F(Contacts, WhoIsDeletedGetsNoMoreMailToAGroup) {
+    book.Add("Ann", {"ann@x.org", "ann@home.org"});
+    book.Add("Bob", {"bob@x.org"});
+    book.data->CreateLabel("Crew", {"Ann@x.org", "bob@x.org", "stranger@x.org"});
+    book.Settle();
+    RightClick(rows[L"Ann"]);
+    AnswerMessageBox(kYes);
+    Pick("Delete");
+    EXPECT_SOON(book.labels->GetContactLabelById(1)->GetAddressList(),
+                (std::vector<std::string>{"bob@x.org", "stranger@x.org"}));
+}
+
 TEST_F(Contacts, ADoubleClickBeginsOneGroup) {
     DoubleClick(Control("btn_add_new_contact_grp"));
     ZQ::Testing::Click(Opened("btn_cancel"));

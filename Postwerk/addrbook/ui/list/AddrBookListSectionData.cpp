@@ -264,8 +264,11 @@ void SectionData::MoveAddressList(const addresses_t& addresses, int sectionId) {
 void SectionData::DeleteAddressList(const addresses_t& addresses) {
     const auto persons = __OwnersOf(addresses);
     __RemovePersonFromCache(IdsOf(persons));
-    for (const person_ptr& person : persons)
+    for (const person_ptr& person : persons) {
         _Persons()->DeleteContactPerson(person->GetPersonId());
+        for (const std::string& address : person->GetAddressList())
+            ReplaceInLabels(address, "");
+    }
     __Changed();
     if (__HasVip(persons))
         G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Fire();

@@ -39,12 +39,14 @@ enum SectionCommand { kRefresh, kAddLabel = 2, kRename, kDeleteSection };
 constexpr std::size_t kMostNames = 3;
 
 // Both ids take the names, that for many also their number.
-bool ConfirmDeleting(const std::vector<std::string>& names, const wchar_t* few, const wchar_t* many) {
+bool ConfirmDeleting(const std::vector<std::string>& names, const wchar_t* few, const wchar_t* many,
+                     const std::wstring& note = L"") {
     std::wstring text;
     for (std::size_t i = 0; i < std::min(names.size(), kMostNames); ++i)
         text += (i ? L"," : L"") + Wide(names[i]);
-    return Confirm(names.size() > kMostNames ? AnyFormatString(many, text + L",...", names.size())
-                                             : AnyFormatString(few, text));
+    return Confirm((names.size() > kMostNames ? AnyFormatString(many, text + L",...", names.size())
+                                              : AnyFormatString(few, text)) +
+                   note);
 }
 
 } // namespace
@@ -115,8 +117,17 @@ void CBuddyMenus::__DeleteContacts(const addresses_t& addresses) const {
             person && persons.insert(person).second)
             names.push_back(person->GetName().empty() ? address : person->GetName());
     std::ranges::sort(names);
-    if (!ConfirmDeleting(names, GetMText("Do you want to delete contact:%1%?"),
-                         GetMText("Do you want to delete contacts:%1% ... %2% in total?")))
+    const auto isTheirs = [&](const std::string& member) {
+        return persons.contains(_Persons()->GetContactPersonByAddr(member));
+    };
+    const bool areMembers =
+        std::ranges::any_of(_Labels()->GetContactLabelList(), [&](const label_ptr& label) {
+            return std::ranges::any_of(label->GetAddressList(), isTheirs);
+        });
+    if (!ConfirmDeleting(
+            names, GetMText("Do you want to delete contact:%1%?"),
+            GetMText("Do you want to delete contacts:%1% ... %2% in total?"),
+            areMembers ? std::wstring(L"\n") + GetMText("They are taken out of their groups, too.") : L""))
         return;
     if (const auto data = __Data())
         data->DeleteAddressList(addresses);

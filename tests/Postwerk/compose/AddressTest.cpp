@@ -78,6 +78,10 @@ TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
         {"Jörg Ott <joerg@bäume.test>", {"Jörg Ott|joerg@xn--bume-loa.test"}},
         {"Jörg Ott joerg@bäume.test", {"Jörg Ott|joerg@xn--bume-loa.test"}},
         {" joerg@bäume.test ", {"joerg@bäume.test|joerg@xn--bume-loa.test"}},
+        // Copied with the end of its sentence.
+        {"ann@x.test.", {"ann@x.test|ann@x.test"}},
+        {"Ann Lee (ann@x.test).", {"Ann Lee|ann@x.test"}},
+        {"（ann@x.test）。", {"ann@x.test|ann@x.test"}},
     };
     for (const auto& [text, expected] : cases) {
         texts_t read;

@@ -107,10 +107,26 @@ std::string Unquote(std::string name) {
     return plain;
 }
 
+// Those of a sentence from which an address was copied, as in "Ann (ann@example.org)."
+std::string WithoutMarks(std::string address) {
+    using namespace std::string_view_literals;
+    for (const auto mark : {"("sv, "["sv, "（"sv})
+        if (address.starts_with(mark))
+            address.erase(0, mark.size());
+    for (const auto mark :
+         {"."sv, "!"sv, "?"sv, "。"sv, ")"sv, "]"sv, "）"sv, "."sv}) // in this order, from the end
+        if (address.ends_with(mark))
+            address.resize(address.size() - mark.size());
+    return address;
+}
+
 // Names and addresses with only blanks between them, as a table gives them. None when one can't be read.
 std::vector<smtpAddress_t> ReadWords(const std::string& text) {
     std::vector<std::string> words;
     boost::split(words, text, boost::is_space(), boost::token_compress_on);
+    for (std::string& word : words)
+        if (word.find('@') != word.npos)
+            word = WithoutMarks(std::move(word));
     if (!IsAddress(words.back()))
         return {};
     std::vector<smtpAddress_t> recipients;

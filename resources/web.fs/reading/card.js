@@ -8,8 +8,8 @@ import {drawHead, drawLine, drawSubject} from './head.js';
 
 const SPAM = 5; // the type of that folder
 
-// With those of the addresses behind its links.
-const wordsOf = html => new DOMParser().parseFromString(html.replace(/<(?!a )[^>]*>|</g, ' '), 'text/html').body.textContent.match(/[\p{L}\p{N}]+/gu) ?? [];
+// With those of the addresses behind its links, which may lead there by way of another site.
+const wordsOf = html => new DOMParser().parseFromString(html.replace(/<(?!a )[^>]*>|<|%(25)*[\da-f]{2}/gi, ' '), 'text/html').body.textContent.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 // Most programs say in the mail what they say in the meeting, in other lines and between other words.
 function repeats(mail, notes) {

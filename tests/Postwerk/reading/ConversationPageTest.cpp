@@ -1147,8 +1147,9 @@ TEST_F(ConversationPage, ShowsWhatOnlyTheMeetingSays) {
     EXPECT_THAT(Forward(account, whole), testing::Not(testing::HasSubstr("We talk<br>of fees")));
     const int linked =
         invite("The agenda", "<p>The <a href=\"https://docs.example/d/1/edit\">agenda</a></p>");
-    SetText(linked,
-            R"(<div class="zorvan-mail">The <a href="https://docs.example/d/1/edit">agenda</a></div>)");
+    SetText(
+        linked,
+        R"(<div class="zorvan-mail">The <a href="https://way.example/?to=https%3A%2F%2Fdocs.example%2Fd%2F1%2Fedit">agenda</a></div>)");
     pane.ShowMail(linked, inbox);
     EXPECT_TRUE(pane.page.Becomes("!!$('.meeting') && $('.body iframe') && !$('.notes iframe')"));
     EXPECT_THAT(Forward(account, linked), testing::Not(testing::HasSubstr("agenda (https")));

@@ -120,7 +120,15 @@ std::string WrapSignature(const std::string& html) {
     return R"(<div class="zorvan-sig" style="padding:0;margin:0;">)" + html + "</div>";
 }
 
-// With those of the addresses behind its links.
+// How one address is written within another, twice over where that is again in a third.
+std::size_t SkipEscape(std::string_view text, std::size_t at) {
+    while (text.substr(at).starts_with("25"))
+        at += 2;
+    const auto isDigit = [&](std::size_t place) { return place < text.size() && u_isxdigit(text[place]); };
+    return isDigit(at) && isDigit(at + 1) ? at + 2 : at;
+}
+
+// With those of the addresses behind its links, which may lead there by way of another site.
 std::vector<std::string_view> ListWords(std::string_view html) {
     std::vector<std::string_view> words;
     for (std::size_t at = 0, start = 0; at <= html.size();) {
@@ -136,6 +144,8 @@ std::vector<std::string_view> ListWords(std::string_view html) {
             words.push_back(html.substr(start, end - start));
         if (letter == '<' && html.compare(at, 2, "a ") != 0)
             at = std::min(html.find('>', at), html.size());
+        else if (letter == '%')
+            at = SkipEscape(html, at);
         start = at;
     }
     return words;

@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/calendar/model/EMailMeetingInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
@@ -33,7 +34,7 @@ std::wstring End(span_t span, bool withWeekday) {
 bool IsHtml(const std::string& notes) {
     constexpr const char* tags[] = {"<br",   "</p>",   "</b>", "</i>",  "</u>",
                                     "</li>", "</div>", "</a>", "</em>", "</strong>"};
-    return std::ranges::any_of(tags, [&](const char* tag) { return boost::icontains(notes, tag); });
+    return std::ranges::any_of(tags, [&](const char* tag) { return AsciiText::ContainsNoCase(notes, tag); });
 }
 
 // Where a link leads stands behind it, unless it is the address itself.
@@ -49,7 +50,7 @@ void TellAddresses(std::string& html) {
 }
 
 std::string HtmlToText(std::string html) {
-    if (!boost::icontains(html, "<br") && !boost::icontains(html, "<p"))
+    if (!AsciiText::ContainsNoCase(html, "<br") && !AsciiText::ContainsNoCase(html, "<p"))
         boost::replace_all(html, "\n", "<br>");
     TellAddresses(html);
     std::string text, cloudFiles;

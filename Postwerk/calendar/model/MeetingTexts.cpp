@@ -32,8 +32,8 @@ std::wstring End(span_t span, bool withWeekday) {
 }
 
 bool IsHtml(const std::string& notes) {
-    constexpr const char* tags[] = {"<br",   "</p>",   "</b>", "</i>",  "</u>",
-                                    "</li>", "</div>", "</a>", "</em>", "</strong>"};
+    constexpr const char* tags[] = {"<br",    "</p>", "</b>",  "</i>",      "</u>",  "</li>",
+                                    "</div>", "</a>", "</em>", "</strong>", "&nbsp;"};
     return std::ranges::any_of(tags, [&](const char* tag) { return AsciiText::ContainsNoCase(notes, tag); });
 }
 
@@ -52,6 +52,7 @@ void TellAddresses(std::string& html) {
 std::string HtmlToText(std::string html) {
     if (!AsciiText::ContainsNoCase(html, "<br") && !AsciiText::ContainsNoCase(html, "<p"))
         boost::replace_all(html, "\n", "<br>");
+    boost::replace_all(html, "<http", "&lt;http"); // as Outlook writes an address behind its words
     TellAddresses(html);
     std::string text, cloudFiles;
     boost::shared_ptr<std::string> summary;

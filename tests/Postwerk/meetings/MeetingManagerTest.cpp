@@ -220,6 +220,7 @@ TEST_F(MeetingManager, TheCardTellsAsWordsWhatAProgramHasWrittenForItself) {
                                               "Dear all,<br>Fees &amp; rooms (https://a.example/x)"},
           {"<b>Fees</b>\\n<a href=\"https://a.example/\">https://a.example/</a>",
            "Fees<br>https://a.example/"},
+          {"Fees&nbsp\\;here<https://a.example/>", "Fees here&lt;https://a.example/&gt;"},
           {"If 1 <b then <https://a.example>", "If 1 &lt;b then &lt;https://a.example&gt;"},
           {added, join},
           {"Fees" + added, "Fees<br><br>" + join},

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/account/EMailDomainInfo.h"
@@ -10,6 +11,7 @@
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <boost/algorithm/string/predicate.hpp>
@@ -22,6 +24,17 @@ using LangUtils::GetMText;
 
 bool IsListed(const CEMailContext& context) {
     return G::ContextManager()->GetContext(context.GetContextId()) != nullptr;
+}
+
+std::string HostOf(const std::string& address) {
+    return AsciiText::Lower(address.substr(0, address.rfind(':')));
+}
+
+// What the former server alone holds goes with the first look at the new one.
+bool AcceptLossOfMail(const std::string& newServer, const std::string& former) {
+    return HostOf(newServer) == HostOf(former) ||
+           Confirm(AnyFormatString(GetMText("mail_of_new_server"),
+                                   CCodecConvertHelper::Utf8ToUnicode(HostOf(newServer))));
 }
 
 } // namespace
@@ -107,6 +120,8 @@ void CBasicInfoPage::__Probe(const std::string& address, const std::wstring& fai
 void CBasicInfoPage::__SaveDomainAndClose(const record_t& record) {
     const auto account = GetContext()->EMailAccountManager();
     const record_t former = account->GetDomainInfo();
+    if (!AcceptLossOfMail(record->imapAddress, former->imapAddress) || !IsListed(*GetContext()))
+        return;
     account->SetIMapInfo(record);
     if (!account->Save()) {
         account->SetIMapInfo(former);

@@ -148,6 +148,13 @@ TEST_F(UserForm, StoresServersOnceTheyHaveAnswered) {
 
     form.Click("basic_info_box");
     Enter(form, "smtp", openPort);
+    AnswerMessageBox(1); // no
+    form.Click("btn_ok");
+    EXPECT_EQ(NextMessage(), AnyFormatString(Text("mail_of_new_server").c_str(), L"127.0.0.1"));
+    ASSERT_TRUE(form.IsOpen());
+    EXPECT_EQ(AccountFile(), before);
+
+    AnswerMessageBox(0);
     form.Click("btn_ok");
     EXPECT_EQ(NextMessage(), Text("Please restart Zorvan so that IMAP changes can take effect."));
     EXPECT_FALSE(form.IsOpen());

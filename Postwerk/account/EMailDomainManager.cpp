@@ -1,5 +1,6 @@
 #include "Postwerk/account/EMailDomainManager.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/LazyInstance.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/account/DomainConfig.h"
@@ -39,6 +40,12 @@ public:
     record_ptr GetDomainInfoByDomainId(const std::string& domainId) override {
         const auto found = m_records.find(domainId);
         return found == m_records.end() ? nullptr : boost::make_shared<EMailDomainInfo>(found->second);
+    }
+    record_ptr FindByImapAddress(const std::string& address) override {
+        for (const auto& [id, record] : m_records)
+            if (record.imapAddress == AsciiText::Lower(address))
+                return boost::make_shared<EMailDomainInfo>(record);
+        return nullptr;
     }
     bool IsPublic(const std::string& domain) override {
         if (m_idByDomain.contains(domain) || m_otherPublic.contains(domain))

@@ -18,6 +18,7 @@ public:
 
     virtual std::string GetDomainId(const std::string& domain) = 0;              // empty when it is unknown
     virtual record_ptr GetDomainInfoByDomainId(const std::string& domainId) = 0; // null when it is unknown
+    virtual record_ptr FindByImapAddress(const std::string& address) = 0;        // with its port
     // Whether anybody can have an address there.
     virtual bool IsPublic(const std::string& domain) = 0;
 

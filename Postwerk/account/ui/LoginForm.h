@@ -41,9 +41,9 @@ private:
                        const boost::function<void()>& next);
     void __OnContinueLogin(const std::string& domainId);
     void __TryLogin(const record_ptr& servers);
-    void __OnLoginResult(const mail_result_t& result);
+    void __OnLoginResult(const record_ptr& servers, const mail_result_t& result);
     void __OnLogined();
-    void __OnFirstEmailLoginError(PluginNS::IEMailErrorInfoWrapper& error);
+    void __OnFirstEmailLoginError(const record_ptr& servers, PluginNS::IEMailErrorInfoWrapper& error);
 
     CNewAccount m_account;
     CButton m_loginButton;

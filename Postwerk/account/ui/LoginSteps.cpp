@@ -156,12 +156,12 @@ void CLoginForm::__TryLogin(const record_ptr& servers) {
     if (servers->domainId == kGmailDomainId)
         OfferRelayOnce();
     if (IsOpen())
-        m_account.Login(servers, BindWeak(weak_from_this(), &CLoginForm::__OnLoginResult));
+        m_account.Login(servers, BindWeak(weak_from_this(), &CLoginForm::__OnLoginResult, servers));
 }
 
-void CLoginForm::__OnLoginResult(const mail_result_t& result) {
+void CLoginForm::__OnLoginResult(const record_ptr& servers, const mail_result_t& result) {
     if (IsOpen())
-        result->IsSuccess() ? __OnLogined() : __OnFirstEmailLoginError(*result);
+        result->IsSuccess() ? __OnLogined() : __OnFirstEmailLoginError(servers, *result);
 }
 
 void CLoginForm::__OnLogined() {
@@ -183,11 +183,13 @@ void CLoginForm::__OnLogined() {
     Close();
 }
 
-void CLoginForm::__OnFirstEmailLoginError(IEMailErrorInfoWrapper& error) {
+void CLoginForm::__OnFirstEmailLoginError(const record_ptr& servers, IEMailErrorInfoWrapper& error) {
     __ShowProgress(nullptr);
     m_account.RecordFailure(error.What());
-    const auto provider =
-        G::EMailDomainManager()->GetDomainInfoByDomainId(m_account.Identity().GetDomainId());
+    // Many type the servers that a provider's instructions name.
+    const auto provider = servers->domainId.empty()
+                              ? G::EMailDomainManager()->FindByImapAddress(servers->imapAddress)
+                              : servers;
     const std::wstring text = LoginTexts::ForFailedLogin(error, provider.get());
     // The message box and the browser would take the keys from the window in which the person has gone on.
     if (IsAnotherInFront(GetNativeWindow()))

@@ -14,7 +14,7 @@ namespace Varnu::UI::LoginTexts {
 std::wstring WithAddress(const char* textId, const std::string& address);
 // The text, and what to do about this AddrCheckResult.
 std::wstring ForUnreachableServer(const char* textId, int checkResult);
-// What is wrong and what to do, and the server's own words. The provider is null for servers that were typed.
+// What is wrong and what to do, and the server's own words. The provider is null for unknown servers.
 std::wstring ForFailedLogin(PluginNS::IEMailErrorInfoWrapper& error,
                             const PluginNS::EMailDomainInfo* provider);
 

@@ -138,6 +138,8 @@ TEST_F(LoginForm, InALowWindowTheKeyboardReachesTheServersAndTheButton) {
 TEST_F(LoginForm, EveryFailureSaysWhatIsWrongAndTheNextTryWorks) {
     EXPECT_THAT(Fail(L"ann@tokens.example", L"wrong"), StartsWith(Text("login_advice_no_password")));
     const int imap = world.imap.GetTlsPort(), smtp = world.smtp.GetTlsPort();
+    SetServers(imap, smtp, L"127.0.0.1"); // as the provider's instructions name it
+    EXPECT_THAT(Fail(L"ann@own.example", L"wrong"), StartsWith(Text("login_advice_no_password")));
     SetServers(imap, smtp, L"nowhere.invalid");
     SignIn(L"typo@x.example");
     EXPECT_EQ(WaitForMessage(), Text("IMAP address connect failed.") + L"\n" + Text("login_advice_host"));

@@ -46,10 +46,12 @@ World::World()
     LoadMailLayer();
     LoadPlugIn("mxrecord");
     const auto servers = RecordFor(imap, &smtp);
+    auto takesTokens = servers;
+    takesTokens.imapAddress = "127.0.0.1:" + std::to_string(imap.GetTlsPort());
     FileContentHelper::Save(DataPath("customized.xml").string(),
                             "<emails>" + ProviderXml("home.example", servers, "ssl") +
                                 ProviderXml("gmail.com", servers, "ssl") +
-                                ProviderXml("tokens.example", servers, "ssl,password=refused") +
+                                ProviderXml("tokens.example", takesTokens, "ssl,password=refused") +
                                 ProviderXml("oauth2", servers, "ssl,oauth2") + "</emails>");
     FileContentHelper::Save(DataPath("mxpattern").string(),
                             R"({"dnsServer": ")" + names.GetAddress() + R"(", "domainPatternList": [

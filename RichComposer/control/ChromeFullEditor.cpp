@@ -18,9 +18,9 @@ std::string LinkTo(const std::string& address) {
     return "<a href='" + url + "' target='_blank'>" + url + "</a>";
 }
 
-void AnswerWithStoredPicture(const std::string& base64, IJavascriptCallbackAsync* reply) {
+void AnswerWithPicture(const std::wstring& path, IJavascriptCallbackAsync* reply) {
     CMiniComPointerT<IDllStringA> address;
-    if (const std::wstring path = CPictureFiles::StoreBase64(base64); !path.empty())
+    if (!path.empty())
         DllUtils::StringToDllString("file://" + CCodecConvertHelper::UnicodeToUtf8(path), address.Receive());
     else
         CPictureFiles::TellOfFailure();
@@ -32,7 +32,7 @@ void AnswerWithStoredPicture(const std::string& base64, IJavascriptCallbackAsync
 void AnswerWithCopiedPicture(const std::string& base64, IJavascriptCallbackAsync* reply) {
     auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
     if (clipboard->HasImage() || clipboard->HasFiles())
-        AnswerWithStoredPicture(base64, reply);
+        AnswerWithPicture(CPictureFiles::StoreBase64(base64), reply);
     else
         reply->Answer(nullptr);
 }
@@ -99,7 +99,13 @@ void CChromeFullEditor::__RegisterCommands() {
     });
     add("image", {});
     m_commands->Register("paste", [](const std::string&, auto*) {});
-    m_commands->Register("webkitFakeBase64", &AnswerWithStoredPicture);
+    m_commands->Register("webkitFakeBase64", [](const std::string& base64, auto* reply) {
+        AnswerWithPicture(CPictureFiles::StoreBase64(base64), reply);
+    });
+    m_commands->Register("storeClipboard", [](const std::string&, auto* reply) {
+        const CMiniComPointerT image(CDllApplication::GetServices()->GetClipboardService()->GetImage());
+        AnswerWithPicture(CPictureFiles::StorePasted(image.Get()), reply);
+    });
     m_commands->Register("storeCopied", &AnswerWithCopiedPicture);
     m_commands->Register("askForWords", &AnswerWithCopiedWords);
     m_commands->Register("copied", [](const std::string& addresses, auto* reply) {
@@ -143,9 +149,8 @@ void CChromeFullEditor::__DoPaste() {
 CChromeFullEditor::Pasted CChromeFullEditor::DoImagePaste() {
     auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
     if (clipboard->HasImage() && !clipboard->HasFiles()) {
-        const std::wstring path = CPictureFiles::StorePasted(CMiniComPointerT(clipboard->GetImage()).Get());
-        m_view.InsertImage(path);
-        return path.empty() ? Pasted::Nothing : Pasted::Image;
+        m_view.Call("qzt_editor_paste_image");
+        return Pasted::Image;
     }
     CMiniComPointerT<IDllStringW> url;
     if (!clipboard->GetUrl(url.Receive()))

@@ -473,6 +473,21 @@ TEST_F(ContentTest, APictureStandsWhereItWasPastedHoweverFastThePersonGoesOn) {
     EXPECT_TRUE(Becomes(HasSubstr(">bcd</div>")));
 }
 
+// A large one takes a second. What was typed meanwhile reaches the page all at once, and perhaps before a script.
+TEST_F(ContentTest, APictureOfTheClipboardHasItsPlaceBeforeItIsStored) {
+    Load("<div>ad</div>");
+    Value("(getSelection().collapse(body.firstChild.firstChild, 1), waiting = [], "
+          "callNative = (call => Object.assign((text, ...rest) => text.startsWith('storeClipboard') "
+          "? waiting.push(() => call(text, ...rest)) : call(text, ...rest), call))(callNative))");
+    PutPictureOnClipboard();
+    EXPECT_TRUE(editor->DoImagePaste());
+    ASSERT_TRUE(WaitFor([&] { return Value("waiting.length") == "1"; }));
+    Type(L"bc");
+    ASSERT_TRUE(WaitFor([&] { return Value("body.textContent") == "abcd"; }));
+    Value("waiting[0]()");
+    EXPECT_TRUE(Becomes(testing::MatchesRegex("<div>a<img [^>]*src=\"file:[^>]*>bcd</div>")));
+}
+
 TEST_F(ContentTest, ThePersonWritesOnBelowAPastedTable) {
     const std::string table = "<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>";
     for (const auto& [before, pasted] : std::initializer_list<std::pair<const char*, std::string>>{

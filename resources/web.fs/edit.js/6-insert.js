@@ -163,6 +163,12 @@ function qzt_editor_insert_image({ imageURL }) {
   insert(picture.outerHTML);
 }
 
+// The program stores a picture that was copied elsewhere. For a large one that takes a while, so it gets its place first.
+function qzt_editor_paste_image() {
+  const picture = workshop.createElement('img'), id = markOwn(picture);
+  Paste.insert(picture.outerHTML, new Map([[id, '']]), 'storeClipboard');
+}
+
 let greetingLine = null; // when one had to be made, above what was written
 
 function qzt_editor_insert_html(html, options) {

@@ -1,3 +1,4 @@
+#include "platform/mailwire/account/Link.h"
 #include "platform/mailwire/net/Stream.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/mailwire/servers/Loopback.h"
@@ -44,13 +45,26 @@ TEST(SignIn, ReportsAWrongPasswordOnceAndWaitsForAnother) {
               R"({"info": {"status": "Authentication failed.", "textcode": "AUTHENTICATIONFAILED"}})");
 }
 
-// Many servers lock an account after a few.
-TEST(SignIn, AsksOnceWhetherAPasswordIsRight) {
-    for (int i = 0; i < 20; ++i) {
-        const auto client = MakePlainClient(TestServer().GetPort(), "hasty", "wrong");
-        EXPECT_EQ(client->Ask([](auto& lib, auto* cb) { lib.Login(cb); }).response, 1);
-        ASSERT_EQ(client->GetSignIns().failures.size(), 1u);
-    }
+// Each wrong password counts at the server, and many lock an account after a few.
+TEST(SignIn, IsTriedOnceForWhoAsksAtItsBeginning) {
+    struct Rules : Mailwire::SignInRules {
+        bool MaySignIn(const Mailwire::Link&, Terms&) override { return ++attempts > 0; } // without a server
+        bool OnSignIn(Mailwire::Link&, int, const Mailwire::Result&) override { return false; }
+        void OnDeadLine(const Mailwire::Link&) override {}
+        std::atomic<int> attempts = 0;
+    };
+    const auto rules = std::make_shared<Rules>();
+    const auto link = std::make_shared<Mailwire::Link>(rules);
+    std::promise<void> begin, answer;
+    Mailwire::Link::Task login;
+    login.onFailure = [&](const Mailwire::Result&) { answer.set_value(); };
+    link->Post([&] { begin.get_future().wait(); });
+    link->Connect();
+    link->Login(login);
+    begin.set_value();
+    answer.get_future().wait();
+    EXPECT_EQ(rules->attempts, 1);
+    link->Stop();
 }
 
 TEST(SignIn, IsRefusedWithAnExpiredToken) {

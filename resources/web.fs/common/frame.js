@@ -377,7 +377,8 @@ export class MailFrame {
         this.#root.classList.remove('narrow');
         const whole = this.#root.scrollWidth;
         this.#root.classList.toggle('narrow', whole > width);
-        if (this.#root.scrollWidth > whole * 0.8) // it is hardly for them that the page is too wide
+        const rest = this.#root.scrollWidth;
+        if (rest > width && rest > whole * 0.8) // it is hardly for them that the page is too wide
             this.#root.classList.remove('narrow');
     }
 

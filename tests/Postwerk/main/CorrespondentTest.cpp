@@ -87,6 +87,26 @@ TEST_F(Correspondents, TakeNameAndVipFromTheAddressBook) {
     EXPECT_SOON(Control("vip_badge")->GetVisible(), 2);
 }
 
+TEST_F(Correspondents, DownLeadsFromOneUnreadMailOfAVipToTheNext) {
+    for (const char* subject : {"C", "B", "A"})
+        Put({.subject = subject});
+    Put({.from = kBen, .subject = "Another", .read = true});
+    Begin(4);
+    const Book book(account->GetContext());
+    book.Add("Annie", {"ann@example.org"});
+    book.data->MoveAddress("ann@example.org", book.groups->GetVip()->GetGroupId());
+    EXPECT_SOON(list.Titles(), {L"A", L"B", L"C", L"Another"});
+    ZQ::Testing::Click(list[L"A"]);
+    for (const std::string read : {"A", "B", "C"}) {
+        EXPECT_EQ(list.Selected(), Texts{std::wstring(read.begin(), read.end())});
+        Server().Admin({"flags", "add", "-u", user, "\\Seen", "mailbox", "INBOX", "subject", read});
+        EXPECT_SOON(Shown("email_badge"), read == "A" ? L"2" : read == "B" ? L"1" : L"");
+        Pause(300);
+        PressKey(KeyDown);
+    }
+    EXPECT_SOON(list.TextsOf("day").size(), 1u); // nothing is left among the unread
+}
+
 TEST_F(Correspondents, HiddenOnesWaitInAFoldedSection) {
     Put({.subject = "One"});
     Put({.from = kBen, .subject = "Two"});

@@ -241,12 +241,13 @@ bool CEMailGroupTableViewSection::__ReadPortion() {
 void CEMailGroupTableViewSection::__BuildCells() {
     m_builtOn = Today();
     m_builtIn = TimeHelper::GetTimeZone();
+    const conversation_places_t ofVips = __GetVipPlaces();
     m_sections.clear();
     id_set_t vips;
-    for (const auto& vip : m_vips.GetPlaces())
+    for (const auto& vip : ofVips)
         vips.insert(vip.groupId);
     if (!vips.empty())
-        m_sections.push_back({kVipUnread, m_vips.GetPlaces()});
+        m_sections.push_back({kVipUnread, ofVips});
 
     std::map<int, conversation_places_t> days;
     int earlier = 0; // the latest date that is known to be so: most are below it
@@ -267,6 +268,27 @@ void CEMailGroupTableViewSection::__BuildCells() {
     m_more = m_source->HasMore() && !m_isWhole  ? More::InStore
              : folder && !folder->IsAllSynced() ? More::OnServer
                                                 : More::None;
+}
+
+// Who reads one after the other goes on with the next. The one that is open stays above it, though it was
+// read.
+conversation_places_t CEMailGroupTableViewSection::__GetVipPlaces() {
+    constexpr auto id = &conversation_place_t::groupId;
+    conversation_places_t places = m_vips.GetPlaces();
+    const int opened = m_host ? m_host->GetOpenedId() : 0;
+    const auto place = std::ranges::find(m_listed, opened, id);
+    m_keepsOpened = place != m_listed.end() && !m_sections.empty() && m_sections.front().type == kVipUnread &&
+                    std::ranges::count(m_sections.front().groups, opened, id) &&
+                    !std::ranges::count(places, opened, id);
+    if (m_keepsOpened)
+        places.insert(std::ranges::find_if(places, [&](const auto& other) { return place->IsAbove(other); }),
+                      *place);
+    return places;
+}
+
+void CEMailGroupTableViewSection::OnOpened() {
+    if (m_keepsOpened)
+        __BatchLoadMoreAndRefresh();
 }
 
 // Gives the number of the conversations' links into the folder.

@@ -16,7 +16,8 @@ namespace Varnu::PluginNS {
 class IGroupTableViewAction {
 public:
     virtual ~IGroupTableViewAction() = default;
-    virtual void Refresh() = 0; // the rows were built anew
+    virtual void Refresh() = 0;          // the rows were built anew
+    virtual int GetOpenedId() const = 0; // of the conversation that the person has opened, or 0
 };
 
 // The rows of the conversation list: a source's conversations in sections by day, and a loading row while
@@ -40,6 +41,7 @@ public:
     index_path_t Find(int groupId) const;       // (-1, -1) where it isn't listed
     index_path_t Below(index_path_t row) const; // (-1, -1) after the last
     bool IsEmpty() const { return m_sections.empty(); }
+    void OnOpened();           // the person has gone on to another conversation
     int GetFollowedId() const; // the folder whose changes concern the list, or 0
 
     int GetSectionCount() override;
@@ -68,6 +70,7 @@ private:
     void __ReadOn();
     bool __ReadPortion();
     void __BuildCells();
+    conversation_places_t __GetVipPlaces();
     int __NoteMailsInFolder(const email_group_list_t& groups);
 
     bool __IsLoadingSection(int section) const { return section >= int(m_sections.size()); }
@@ -88,6 +91,7 @@ private:
 
     std::vector<groupItemSection_t> m_sections;
     CUnreadOfVips m_vips; // in the inbox
+    bool m_keepsOpened = false;
     conversation_places_t m_firstPage;
     conversation_places_t m_listed; // all in their order, those of m_vips too
     bool m_isWhole = false;         // it holds more than the first page

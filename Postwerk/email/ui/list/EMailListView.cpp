@@ -230,6 +230,7 @@ void CEMailListView::__OpenSelected() {
     if (!group || group->GetGroupId() == m_justOpened)
         return;
     m_opened = m_justOpened = group->GetGroupId();
+    m_section.OnOpened();
     m_reading->Expect(GetMeantFolderId(), m_opened);
     m_forgetOpened.StopDelayPost();
     UILoop::Post(m_life.Guard(boost::function<void()>([this, id = m_justOpened, list = m_listCount] {

@@ -37,6 +37,7 @@ public:
     bool IsSelectedOpened() const;
     void SetFocus() { m_table.SetFocus(); }
     void Refresh() override;
+    int GetOpenedId() const override { return m_opened; }
 
 private:
     using index_path_t = ZQ::UI::index_path_t;

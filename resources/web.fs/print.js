@@ -19,6 +19,7 @@ style.replaceSync(`
     .print-meeting { margin-bottom: 20px; }
     .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
     .print-body img { max-width: 100%; object-fit: contain; }
+    .print-body img[target] { height: auto !important; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }
     .print-body[data-loading]::before { content: attr(data-loading); }
     .print-files { margin: -8px 0 20px; padding: 0 0 12px; border-bottom: 1px solid; font: var(--font_normal); list-style: none; }
@@ -70,6 +71,13 @@ function openWindows() {
         }
 }
 
+// A photo that is narrower than it was sent is lower, too. It is marked by what no mail's sheet may ask for.
+function keepShape(picture) {
+    const {clientWidth, clientHeight, naturalWidth, naturalHeight} = picture;
+    if (picture.getAttribute('width') > clientWidth + 1 && clientHeight * naturalWidth > clientWidth * naturalHeight * 1.02)
+        picture.setAttribute('target', '');
+}
+
 const missingIn = box => Math.max(0, box.scrollWidth - box.clientWidth - 1);
 
 // At which nothing is missing in boxes that are as wide as the page, and cut off what is wider or let it scroll.
@@ -119,7 +127,9 @@ function fetchMissing() {
     }
 }
 
+body.addEventListener('load', ({target}) => keepShape(target), true);
 markPlainText();
 keepLook();
 fitPaper();
+body.querySelectorAll('img').forEach(keepShape);
 fetchMissing();

@@ -48,9 +48,10 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }
     pre { white-space: pre-wrap; }
-    img { max-width: var(--width); object-fit: contain; }
+    img { overflow: hidden; max-width: var(--width); object-fit: contain; }
     :not(td, td *) > img { max-width: 100%; }
     html.narrow img { max-width: var(--width) !important; }
+    img[target] { height: auto !important; }
     img[usemap][usemap] { max-width: none !important; } /* its links wouldn't move with it; the page shrinks instead */
     img[data-src] { visibility: hidden; }
     ::-webkit-scrollbar { height: ${SCROLL_BAR}px; }
@@ -228,8 +229,10 @@ export class MailFrame {
             this.#lendPictures();
             this.#holdBackUnseen();
         });
-        if (this.#cutsOff)
-            this.#root.addEventListener('load', () => { this.#hasNewPicture = true; }, true);
+        this.#root.addEventListener('load', ({target}) => {
+            this.#hasNewPicture = this.#cutsOff;
+            this.#keepShapes([target]);
+        }, true);
         this.#fit();
         this.#watcher.observe(this.#body);
         this.#watcher.observe(this.element);
@@ -360,6 +363,8 @@ export class MailFrame {
             return requestAnimationFrame(() => this.#fit(true));
         if (this.#root.scrollWidth > width)
             this.#shrink(width);
+        if (isNewWidth || again)
+            this.#keepShapes([...this.#body.querySelectorAll('img')]);
         if (isNewWidth || again || !this.#isRestless)
             this.#fitHeight();
         this.#drawMarks();
@@ -380,6 +385,17 @@ export class MailFrame {
         const rest = this.#root.scrollWidth;
         if (rest > width && rest > whole * 0.8) // it is hardly for them that the page is too wide
             this.#root.classList.remove('narrow');
+    }
+
+    // A photo that has become narrower than it was sent becomes lower, too. It is marked by what no mail's sheet may ask for.
+    #keepShapes(pictures) {
+        for (const picture of pictures)
+            picture.removeAttribute('target');
+        const isNarrowed = ({clientWidth, style, attributes}) => parseFloat(attributes.width?.value ?? style.width) > clientWidth + 1;
+        const isTooHigh = ({clientWidth, clientHeight, naturalWidth, naturalHeight}) =>
+            !naturalWidth || clientHeight * naturalWidth > clientWidth * naturalHeight * 1.02;
+        for (const picture of pictures.filter(picture => isNarrowed(picture) && isTooHigh(picture)))
+            picture.setAttribute('target', '');
     }
 
     // What reads from the right and is too wide runs out to the left. Only a frame that reads so, too, knows of that.

@@ -222,6 +222,20 @@ TEST_F(MailBody, ShowsAPictureNoLargerThanItsMailAllows) {
     }
 }
 
+// Above and below it was as much free space as that.
+TEST_F(MailBody, ShowsAWidePhotoInItsShape) {
+    const Pane pane(account.Context());
+    const std::string picture = "width=\"1600\" height=\"1200\">"; // as large as it was sent
+    const int mail =
+        Add(Html("<p>Look:</p><img " + picture + "<p><img src=\"cid:1.a.png\" " + picture + "</p>"));
+    pane.ShowMail(mail);
+    const char* const heights =
+        "[...frames()[0].images].map(picture => Math.round(picture.clientHeight / 10))";
+    EXPECT_EQ(pane.page.Eval(heights), "40,40");
+    AddPart(mail, "a.png", Picture(), true);
+    EXPECT_EQ(pane.page.Eval(heights), "40,40");
+}
+
 // Flyers have them, and are wider than the pane.
 TEST_F(MailBody, OpensTheLinkThatAPictureShowsAtThisPlace) {
     const Pane pane(account.Context());

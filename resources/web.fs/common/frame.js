@@ -191,6 +191,7 @@ export class MailFrame {
     #cutsOff;
     #madeWhole = []; // boxes
     #hasNewPicture = false;
+    #newPictures = [];
     #centres;
     #told;
     #turned = el('.turned');
@@ -231,7 +232,8 @@ export class MailFrame {
         });
         this.#root.addEventListener('load', ({target}) => {
             this.#hasNewPicture = this.#cutsOff;
-            this.#keepShapes([target]);
+            if (this.#newPictures.push(target) === 1) // hundreds may come at once
+                requestAnimationFrame(() => this.#keepShapes(this.#newPictures.splice(0)));
         }, true);
         this.#fit();
         this.#watcher.observe(this.#body);

@@ -18,7 +18,7 @@ style.replaceSync(`
         font-variant-ligatures: none; }
     .print-meeting { margin-bottom: 20px; }
     .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
-    .print-body img { max-width: 100%; object-fit: contain; }
+    .print-body img { max-width: 100%; }
     .print-body img[target] { height: auto !important; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }
     .print-body[data-loading]::before { content: attr(data-loading); }
@@ -74,7 +74,8 @@ function openWindows() {
 // A photo that is narrower than it was sent is lower, too. It is marked by what no mail's sheet may ask for.
 function keepShape(picture) {
     const {clientWidth, clientHeight, naturalWidth, naturalHeight} = picture;
-    if (picture.getAttribute('width') > clientWidth + 1 && clientHeight * naturalWidth > clientWidth * naturalHeight * 1.02)
+    const sent = parseFloat(picture.getAttribute('width') ?? picture.style.width) || naturalWidth;
+    if (sent > clientWidth + 1 && clientHeight * naturalWidth > clientWidth * naturalHeight * 1.02)
         picture.setAttribute('target', '');
 }
 

@@ -48,7 +48,7 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }
     pre { white-space: pre-wrap; }
-    img { overflow: hidden; max-width: var(--width); object-fit: contain; }
+    img { overflow: hidden; max-width: var(--width); }
     :not(td, td *) > img { max-width: 100%; }
     html.narrow img { max-width: var(--width) !important; }
     img[target] { height: auto !important; }
@@ -393,7 +393,8 @@ export class MailFrame {
     #keepShapes(pictures) {
         for (const picture of pictures)
             picture.removeAttribute('target');
-        const isNarrowed = ({clientWidth, style, attributes}) => parseFloat(attributes.width?.value ?? style.width) > clientWidth + 1;
+        const isNarrowed = ({clientWidth, naturalWidth, style, attributes}) =>
+            (parseFloat(attributes.width?.value ?? style.width) || naturalWidth) > clientWidth + 1;
         const isTooHigh = ({clientWidth, clientHeight, naturalWidth, naturalHeight}) =>
             !naturalWidth || clientHeight * naturalWidth > clientWidth * naturalHeight * 1.02;
         for (const picture of pictures.filter(picture => isNarrowed(picture) && isTooHigh(picture)))

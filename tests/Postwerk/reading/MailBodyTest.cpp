@@ -236,6 +236,13 @@ TEST_F(MailBody, ShowsAWidePhotoInItsShape) {
     EXPECT_EQ(pane.page.Eval(heights), "40,40");
 }
 
+// A line or a bar in a chart is often one dot of its colour.
+TEST_F(MailBody, StretchesAPictureAsItsMailDoes) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<img width=\"300\" height=\"4\">")));
+    EXPECT_EQ(pane.page.Eval("getComputedStyle(frames()[0].images[0]).objectFit"), "fill");
+}
+
 // Flyers have them, and are wider than the pane.
 TEST_F(MailBody, OpensTheLinkThatAPictureShowsAtThisPlace) {
     const Pane pane(account.Context());

@@ -102,7 +102,8 @@ public:
     }
 
     ZQ::UI::INativeStream* EncodePng(INativeImage* image) override {
-        return Encode(PixelsOf(image), "PNG", -1);
+        constexpr int kQuality = 50; // Qt's own choice makes a photo no smaller, and takes three times as long
+        return Encode(PixelsOf(image), "PNG", kQuality);
     }
 
     INativeImage* GetImageByName(const char* name) override { return Image::From(Look::Picture(name)); }

@@ -249,6 +249,17 @@ TEST_F(ContentTest, WhoAnswersBelowAQuoteWritesOutsideIt) {
     }
 }
 
+// Marked as a quote, they would be folded away by the recipient's program.
+TEST_F(ContentTest, WordsThatWereCopiedFromAQuoteAreSentAsTheMailsOwn) {
+    Load("<div>He asks:</div><div><br></div>" + kQuote);
+    Value("getSelection().collapse(body.children[1], 0)");
+    PasteHtml("<blockquote type=cite style='margin: 0 0 0 1ex'><div>Who comes?</div></blockquote><br>"); // as copied
+    ASSERT_TRUE(Becomes(HasSubstr("Who comes?")));
+    const std::string mail = Content().handled;
+    EXPECT_THAT(mail, testing::ContainsRegex("<blockquote style=\"[^\"]*\"><div>Who comes"));
+    EXPECT_THAT(mail, HasSubstr(R"(<blockquote type="cite"><div class="zorvan-mail)"));
+}
+
 TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {
     Load(kReply);
     Value("getSelection().collapse(body.children[2], 0)");

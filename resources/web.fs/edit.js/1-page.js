@@ -10,6 +10,7 @@ const AWAITED = '-qZt-awaited-text'; // stands for a quoted text that is still o
 const QUOTE = `.${FOLD}, blockquote[type=cite], .zorvan-mail`;
 const TEMPLATE_PICTURE = '-qZt-tpl-img';
 const PICTURE_ID = 'data-qzt-cid'; // on the person's own pictures
+const PASTED_QUOTE = 'data-qzt-pasted';
 const LINE_HEIGHT = '1.5';
 
 const tell = (command, value = '', answered) => callNative(`${command}=${value}`, answered);

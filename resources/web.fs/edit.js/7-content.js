@@ -163,6 +163,9 @@ function forSending() {
     mail.insertBefore(qzt_cloudfile.block(), [...mail.children].find(child => child.contains(quote)) ?? null);
   }
   tellDirections(mail);
+  // Words that were copied from a quote are what this mail is about. A recipient's program would fold them away.
+  for (const quote of mail.querySelectorAll(`[${PASTED_QUOTE}]`))
+    [PASTED_QUOTE, 'type'].forEach(name => quote.removeAttribute(name));
   for (const element of mail.querySelectorAll(`.${FOLD}, .${SIGNATURE}`)) {
     element.classList.remove(FOLD, SIGNATURE);
     if (!element.className)

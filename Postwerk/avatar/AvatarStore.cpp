@@ -55,7 +55,11 @@ void GAvatarManagerImplInUI::AsyncGetAvatar(const std::wstring& name, const std:
         if (const auto bytes = __GetBuffer(address))
             done(0, bytes);
         else
-            __AskPlugin(name, address, done);
+            __AskPlugin(name, address, [=](int code, bytes_t bytes) {
+                UILoop::Post([=] { // a page would unpack whatever the web has given, however large
+                    done(code, GetInstance()->__Decode(KeyOfFound(name, address), bytes) ? bytes : nullptr);
+                });
+            });
     });
 }
 

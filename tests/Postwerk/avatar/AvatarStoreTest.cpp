@@ -1,14 +1,50 @@
 #include "Postwerk/avatar/AvatarStore.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "DllUIWrapper/wrapper/ImageProcessor.h"
+#include "FaceFetch/IFaceFetch.h"
 #include "Postwerk/avatar/DefaultAvatarManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "kernel/Extcore.h"
+#include "platform/viewkit/Testing.h"
 
 #include <gtest/gtest.h>
 
 using namespace Varnu;
 
 namespace {
+
+std::vector<unsigned char> s_found; // on the web, for everybody
+
+struct Faces : CBaseMiniComImplT<Faces, IFaceFetch> {
+    void SetCacheFileFullPath(const wchar_t*) override {}
+    void GetGravatarAsync(const wchar_t*, const char*, IGotAvatarBufferCallback* callback) override {
+        CMiniComPointerT<IDllBuffer> picture;
+        picture.Adopt(static_cast<IDllBuffer*>(CreateCommonData("IDllBuffer")));
+        picture->Set(s_found.data(), int(s_found.size()));
+        CMiniComPointerT(callback)->OnGotAvatarBuffer(picture.Get());
+    }
+    void GetAvatarFromWebsite(const char*, IGotAvatarBufferCallback*) override {}
+};
+
+EXTCORE_REGISTER(Faces, kFaceFetchId);
+
+// A few kilobytes can claim to be of any size, and the page would unpack them: gigabytes, at each mail of
+// that sender.
+TEST(AvatarStoreTest, APageGetsNoPictureThatIsTooLargeForAnAvatar) {
+    const auto picture = G::DefaultAvatarManager()->GetAvatarList().at(0);
+    for (const int side : {1000, 1100}) {
+        s_found.clear();
+        CImageProcessor::ConvertToPng(CImageProcessor::RawResizeImage(picture, {}, side, side).Get(),
+                                      s_found);
+        std::optional<IGAvatarManager::bytes_t> given;
+        GAvatarManagerImplInUI::GetInstance()->AsyncGetAvatar(L"E", "eve@example.org",
+                                                              [&](int, auto bytes) { given = bytes; });
+        ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return given.has_value(); }));
+        EXPECT_EQ(bool(*given), side == 1000);
+    }
+    s_found.clear();
+}
 
 TEST(AvatarStoreTest, TheOwnPictureIsAnnouncedAndOutlivesTheProgram) {
     std::vector<std::string> changed;

@@ -126,6 +126,27 @@ TEST(Send, MakesALineSecureThatBeginsInClear) {
     EXPECT_THAT(Receive("clear@example.org"), HasSubstr("ESMTPSA"));
 }
 
+TEST(Send, GivesNoPasswordInClearWhereTheLineWasSecureBefore) {
+    std::atomic<bool> isWatched = false, isHeard = false;
+    const Proxy cafe(
+        MailServer().GetPort(),
+        [&](std::string& reply) {
+            if (isWatched)
+                boost::replace_first(reply, "250-STARTTLS\r\n", "");
+        },
+        [&](std::string& command) { isHeard = isHeard || command.find("AUTH ") != command.npos; });
+    for (const bool isSafe : {true, false}) {
+        isWatched = !isSafe;
+        Sender sender([&](Settings& settings) {
+            settings.smtpAddress = "localhost:" + std::to_string(cafe.GetPort());
+            settings.tls = false;
+        });
+        sender.GetMail().AddTo("", "cafe@example.org");
+        EXPECT_EQ(sender.Start().get().code, isSafe ? 0 : 2);
+    }
+    EXPECT_FALSE(isHeard);
+}
+
 // One ends the mail, and the server's words may fit any of them.
 TEST(Send, TellsWhichRecipientTheServerRefuses) {
     std::atomic<int> recipients = 0;

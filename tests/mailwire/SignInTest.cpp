@@ -4,6 +4,8 @@
 #include "tests/mailwire/servers/Loopback.h"
 #include "tests/mailwire/servers/Proxy.h"
 
+#include <atomic>
+#include <boost/algorithm/string/replace.hpp>
 #include <gtest/gtest.h>
 
 namespace {
@@ -107,6 +109,37 @@ TEST(SignIn, SendsNoPasswordToAServerWithAnotherHostsCertificate) {
         EXPECT_EQ(outcome.code, 2);
     }
     EXPECT_EQ(impostor.GetLog().find("careful"), std::string::npos);
+}
+
+// In a café's network anybody may stand on the line. They leave out the server's offer, or play a server that
+// needs no sign-in.
+TEST(SignIn, SendsNoPasswordInClearWhereTheLineWasSecureBefore) {
+    enum { Nobody, LeavesOutTheOffer, NeedsNoSignIn };
+    std::atomic<int> between = Nobody;
+    std::atomic<bool> isHeard = false;
+    const Proxy cafe(
+        TestServer().GetPort(),
+        [&](std::string& reply) {
+            if (between == LeavesOutTheOffer)
+                boost::replace_all(reply, "STARTTLS ", "");
+            else if (between == NeedsNoSignIn)
+                boost::replace_first(reply, "* OK [", "* PREAUTH [");
+        },
+        [&](std::string& command) { isHeard = isHeard || command.find("LOGIN") != command.npos; });
+    Settings settings = SettingsFor(TestServer(), "guest");
+    settings.imapAddress = "localhost:" + std::to_string(cafe.GetPort());
+    settings.tls = false;
+    const auto signIn = [&] {
+        const auto client = MakeClient(TestServer(), "guest");
+        client->SetConfig(settings);
+        return client->Ask([](IEMailLib& lib, ICommonSyncCallback* cb) { lib.Login(cb); }).code;
+    };
+    EXPECT_EQ(signIn(), 0);
+    for (const int trick : {LeavesOutTheOffer, NeedsNoSignIn}) {
+        between = trick;
+        EXPECT_EQ(signIn(), 2) << trick;
+    }
+    EXPECT_FALSE(isHeard);
 }
 
 // The servers accept a connection over this version of TLS and then hang up.

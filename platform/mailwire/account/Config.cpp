@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <charconv>
+#include <mutex>
+#include <set>
 #include <sstream>
 
 namespace Mailwire {
@@ -16,6 +18,9 @@ std::string& TrustFile() {
     static std::string path;
     return path;
 }
+
+std::mutex s_mutex; // for what follows
+std::set<std::pair<std::string, int>> s_secureServers;
 
 using Varnu::AsciiText::Lower;
 
@@ -58,6 +63,16 @@ ServerConfig ReadServer(const json11::Json& json) {
 Config Config::Parse(const std::string& json) {
     const json11::Json config = json11::ParseOrNull(json);
     return {ReadServer(config["imap"]), ReadServer(config["smtp"])};
+}
+
+void NoteSecureLine(const ServerConfig& server) {
+    const std::lock_guard lock(s_mutex);
+    s_secureServers.emplace(server.host, server.port);
+}
+
+bool MustBeSecure(const ServerConfig& server) {
+    const std::lock_guard lock(s_mutex);
+    return server.demandsTls || s_secureServers.contains({server.host, server.port});
 }
 
 const std::string& GetTrustFile() {

@@ -24,6 +24,11 @@ struct Config {
     ServerConfig smtp;
 };
 
+// Whoever stands between only has to leave out a server's offer of TLS to get the password. So a server that
+// has kept a line secure has to do so until the program ends.
+void NoteSecureLine(const ServerConfig& server);
+bool MustBeSecure(const ServerConfig& server);
+
 // The file with the certificates to trust; empty for the system's own. Set only by tests, before the first
 // connection.
 const std::string& GetTrustFile();

@@ -28,8 +28,10 @@ Session::Session(const ServerConfig& config, std::unique_ptr<Stream> stream) : m
     const bool isSignedIn = Greet();
     if (!m_isSecure && !isSignedIn && Has("STARTTLS"))
         Secure();
-    if (!m_isSecure && (config.demandsTls || (Has("LOGINDISABLED") && !isSignedIn)))
+    if (!m_isSecure && (MustBeSecure(config) || (Has("LOGINDISABLED") && !isSignedIn)))
         Break(Fault::Certificate, "The mail server offers no secure connection");
+    if (m_isSecure)
+        NoteSecureLine(config);
     if (!isSignedIn)
         SignIn(config);
     m_reader.OnSignedIn();

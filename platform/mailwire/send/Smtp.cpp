@@ -71,6 +71,7 @@ public:
         Wait(isRefusal || m_rest.empty() ? kFarewellLimit : kSilenceLimit);
         // Somebody who offers TLS and then refuses it may be after the password.
         const bool isTrap = std::exchange(m_isOfferingTls, Contains(m_lines, "STARTTLS")) && isRefusal;
+        m_hasOfferedTls = m_hasOfferedTls || m_isOfferingTls;
         m_lines.clear();
         return !isTrap;
     }
@@ -98,6 +99,7 @@ public:
     void ExpectGreeting() { Wait(kGreetingLimit); }
     const Result& GetRefusal() const { return m_refusal; }
     bool HasSignedIn() const { return m_hasSignedIn; } // or tried to
+    bool HasOfferedTls() const { return m_hasOfferedTls; }
 
 private:
     static bool Contains(const std::vector<std::string>& lines, const char* line) {
@@ -113,6 +115,7 @@ private:
     std::string m_recipient; // whom the last command has named
     bool m_hasSignedIn = false;
     bool m_isOfferingTls = false;
+    bool m_hasOfferedTls = false;
     bool m_isEnding = false;
     Result m_refusal; // the last one, unless the server did what was asked next
     Clock::time_point m_deadline = Clock::now() + kSilenceLimit;
@@ -167,7 +170,7 @@ void SetSignIn(CURL* curl, const ServerConfig& server) {
 void SetSecurity(CURL* curl, const ServerConfig& server) {
     curl_easy_setopt(curl, CURLOPT_SSLVERSION, static_cast<long>(CURL_SSLVERSION_TLSv1_2)); // at least
     curl_easy_setopt(curl, CURLOPT_USE_SSL,
-                     static_cast<long>(server.demandsTls ? CURLUSESSL_ALL : CURLUSESSL_TRY));
+                     static_cast<long>(MustBeSecure(server) ? CURLUSESSL_ALL : CURLUSESSL_TRY));
     if (!GetTrustFile().empty()) { // instead of the system's, which would be read for each mail
         curl_easy_setopt(curl, CURLOPT_CAINFO, GetTrustFile().c_str());
         curl_easy_setopt(curl, CURLOPT_CAPATH, nullptr);
@@ -234,8 +237,11 @@ Result Perform(CURL* curl, const ServerConfig& server, const Envelope& envelope,
 
     const CURLcode code = curl_easy_perform(curl);
     curl_easy_reset(curl); // the connection stays, the pointers into this function go
-    if (code == CURLE_OK)
+    if (code == CURLE_OK) {
+        if (server.tls || transfer.HasOfferedTls())
+            NoteSecureLine(server);
         return Succeeded();
+    }
     if (code == CURLE_SSL_CONNECT_ERROR && server.tls) {
         // Port 587 begins in clear, and many instructions call that "SSL", too.
         ServerConfig beginsInClear = server;
@@ -247,7 +253,7 @@ Result Perform(CURL* curl, const ServerConfig& server, const Envelope& envelope,
             return result;
     }
     // Before TLS stands, anybody on the line could speak to the person in the server's name.
-    if (!transfer.GetRefusal().IsSuccess() && server.demandsTls && !transfer.HasSignedIn())
+    if (!transfer.GetRefusal().IsSuccess() && MustBeSecure(server) && !transfer.HasSignedIn())
         return Failed(Fault::Certificate, "The mail server refuses a secure connection");
     if (!transfer.GetRefusal().IsSuccess())
         return transfer.GetRefusal();

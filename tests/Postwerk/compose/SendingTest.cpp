@@ -242,6 +242,7 @@ TEST_F(SendingTest, AReplyWithAPastedPictureIsSavedOpenedAgainAndSentWithEachPic
         CMiniComPointerT(services->GetImageService()->Resize(small.Get(), {}, 9, 9)).Get());
     PressKey('V', Ctrl);
     first.Close(ZQ::UI::AnswerYes);
+    ASSERT_TRUE(WaitFor([&] { return !first->IsOpen(); })); // once the picture is stored
 
     IEMailEditorAction::ShowEditorForDraft(account->GetContext(), first.Stored());
     Compose again;

@@ -102,9 +102,9 @@ void CChromeFullEditor::__RegisterCommands() {
     m_commands->Register("webkitFakeBase64", [](const std::string& base64, auto* reply) {
         AnswerWithPicture(CPictureFiles::StoreBase64(base64), reply);
     });
-    m_commands->Register("storeClipboard", [](const std::string&, auto* reply) {
-        const CMiniComPointerT image(CDllApplication::GetServices()->GetClipboardService()->GetImage());
-        AnswerWithPicture(CPictureFiles::StorePasted(image.Get()), reply);
+    m_commands->Register("storePasted", [this](const std::string& number, auto* reply) {
+        const auto pasted = m_pasted.extract(number);
+        AnswerWithPicture(pasted ? CPictureFiles::StorePasted(pasted.mapped().Get()) : L"", reply);
     });
     m_commands->Register("storeCopied", &AnswerWithCopiedPicture);
     m_commands->Register("askForWords", &AnswerWithCopiedWords);
@@ -149,7 +149,9 @@ void CChromeFullEditor::__DoPaste() {
 CChromeFullEditor::Pasted CChromeFullEditor::DoImagePaste() {
     auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
     if (clipboard->HasImage() && !clipboard->HasFiles()) {
-        m_view.Call("qzt_editor_paste_image");
+        const std::string number = std::to_string(++m_pastes);
+        m_view.Call("qzt_editor_paste_image", number);
+        m_pasted.emplace(number, clipboard->GetImage()); // something else may be copied before the page asks
         return Pasted::Image;
     }
     CMiniComPointerT<IDllStringW> url;

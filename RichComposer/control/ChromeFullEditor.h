@@ -7,6 +7,8 @@
 #include "RichComposer/control/RichComposerView.h"
 #include "RichComposer/toolbar/EMailEditorToolbar.h"
 
+#include <map>
+
 namespace Varnu::UI {
 
 // The whole editor in its host: the view with its page, the toolbar and the note above it. It answers the
@@ -55,6 +57,8 @@ private:
     const CMiniComPointerT<CJavascriptCallbackManager> m_commands = CreateJavascriptCallbackManager();
     CMiniComPointerT<IChromeJSDropDelegate> m_dropDelegate;
     std::vector<std::wstring> m_pendingDrop;
+    std::map<std::string, CMiniComPointerT<ZQ::Services::INativeImage>> m_pasted; // until they are stored
+    int m_pastes = 0;
     CLifeToken m_life;
 };
 

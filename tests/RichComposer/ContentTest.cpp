@@ -488,13 +488,14 @@ TEST_F(ContentTest, APictureStandsWhereItWasPastedHoweverFastThePersonGoesOn) {
 TEST_F(ContentTest, APictureOfTheClipboardHasItsPlaceBeforeItIsStored) {
     Load("<div>ad</div>");
     Value("(getSelection().collapse(body.firstChild.firstChild, 1), waiting = [], "
-          "callNative = (call => Object.assign((text, ...rest) => text.startsWith('storeClipboard') "
+          "callNative = (call => Object.assign((text, ...rest) => text.startsWith('storePasted') "
           "? waiting.push(() => call(text, ...rest)) : call(text, ...rest), call))(callNative))");
     PutPictureOnClipboard();
     EXPECT_TRUE(editor->DoImagePaste());
     ASSERT_TRUE(WaitFor([&] { return Value("waiting.length") == "1"; }));
     Type(L"bc");
     ASSERT_TRUE(WaitFor([&] { return Value("body.textContent") == "abcd"; }));
+    Services().GetClipboardService()->SetText(L"copied next");
     Value("waiting[0]()");
     EXPECT_TRUE(Becomes(testing::MatchesRegex("<div>a<img [^>]*src=\"file:[^>]*>bcd</div>")));
 }

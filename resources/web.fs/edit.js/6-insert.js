@@ -164,9 +164,9 @@ function qzt_editor_insert_image({ imageURL }) {
 }
 
 // The program stores a picture that was copied elsewhere. For a large one that takes a while, so it gets its place first.
-function qzt_editor_paste_image() {
+function qzt_editor_paste_image(number) {
   const picture = workshop.createElement('img'), id = markOwn(picture);
-  Paste.insert(picture.outerHTML, new Map([[id, '']]), 'storeClipboard');
+  Paste.insert(picture.outerHTML, new Map([[id, number]]), 'storePasted');
 }
 
 let greetingLine = null; // when one had to be made, above what was written

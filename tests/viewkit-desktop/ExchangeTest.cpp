@@ -366,6 +366,7 @@ TEST(Exchange, ALinkThatAPageGivesIsNoFileWhereItIsDropped) {
         return bytes;
     };
     EXPECT_EQ(drag("text/uri-list", "file:///etc/passwd\r\n"), "taken");
+    EXPECT_EQ(drag("text/x-moz-url", wide("https://example.org/\nwords")), "taken");
     EXPECT_EQ(drag("text/x-moz-url", wide("file:///etc/passwd\nwords")), "refused");
     EXPECT_EQ(drag("text/x-moz-url", wide("\n")), "refused");
     fields.window->Close(1);

@@ -50,7 +50,8 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     pre { white-space: pre-wrap; }
     img { overflow: hidden; max-width: var(--width); }
     :not(td, td *) > img { max-width: 100%; }
-    html.narrow img { max-width: var(--width) !important; }
+    img[background] { max-width: var(--width) !important; }
+    :not(td, td *) > img[background] { max-width: 100% !important; }
     img[target] { height: auto !important; }
     img[usemap][usemap] { max-width: none !important; } /* its links wouldn't move with it; the page shrinks instead */
     img[data-src] { visibility: hidden; }
@@ -379,14 +380,15 @@ export class MailFrame {
         this.#told(this.#conditions.filter(condition => this.element.contentWindow.matchMedia(condition).matches), width);
     }
 
-    // A mail limits the size of its logo, which would fill the page, but may allow a photo more than the page has.
+    // A mail limits the size of its logo, which would fill the page, but may allow a photo more than the page has. That one
+    // is marked by what no mail's sheet may ask for.
     #narrowPictures(width) {
-        this.#root.classList.remove('narrow');
-        const whole = this.#root.scrollWidth;
-        this.#root.classList.toggle('narrow', whole > width);
-        const rest = this.#root.scrollWidth;
-        if (rest > width && rest > whole * 0.8) // it is hardly for them that the page is too wide
-            this.#root.classList.remove('narrow');
+        const pictures = [...this.#body.querySelectorAll('img')];
+        for (const picture of pictures)
+            picture.removeAttribute('background');
+        if (this.#root.scrollWidth > width)
+            for (const picture of pictures.filter(({clientWidth}) => clientWidth > width))
+                picture.setAttribute('background', '');
     }
 
     // A photo that has become narrower than it was sent becomes lower, too. It is marked by what no mail's sheet may ask for.

@@ -243,6 +243,23 @@ TEST_F(MailBody, StretchesAPictureAsItsMailDoes) {
     EXPECT_EQ(pane.page.Eval("getComputedStyle(frames()[0].images[0]).objectFit"), "fill");
 }
 
+// In a pane that is narrower than the photo.
+TEST_F(MailBody, ShowsALogoAndThePhotoBelowItAsLargeAsTheyFit) {
+    const Pane pane(account.Context());
+    const std::string logo = "<img width=80 height=9 style=\"width:100%;max-width:80px\">",
+                      photo = "<img width=600 height=100 style=\"max-width:600px\">";
+    for (const auto& [html, expected] :
+         {std::pair("<div style=\"padding:20px\">" + logo + "<p>" + photo + "</div>", "80,494 "),
+          {"<table width=\"100%\" cellspacing=0 cellpadding=0><tr><td>" + logo + "<tr><td>" + photo +
+               "</table>",
+           "80,534 "}}) {
+        pane.ShowMail(Add(Html(html)));
+        EXPECT_EQ(pane.page.Eval("[...frames()[0].images].map(picture => picture.clientWidth) + ' ' + "
+                                 "frames()[0].body.style.zoom"),
+                  expected);
+    }
+}
+
 // Flyers have them, and are wider than the pane.
 TEST_F(MailBody, OpensTheLinkThatAPictureShowsAtThisPlace) {
     const Pane pane(account.Context());

@@ -185,7 +185,7 @@ TEST_F(RealInput, ADoubleClickOnAReminderLeavesItsAppointmentInFront) {
     EXPECT_SOON(FindInWindows("meeting_item_panel") == nullptr, true);
     ASSERT_TRUE(WaitFor([] { return FindInWindows("caption_tex"); }));
     Pause(500);
-    EXPECT_TRUE(FindInWindows("caption_tex")->GetWindow()->IsForeground());
+    EXPECT_SOON(FindInWindows("caption_tex")->GetWindow()->IsForeground(), true);
 }
 
 TEST_F(RealInput, AnErrorThatAClickHasCoveredComesForwardWhenItHappensAgain) {

@@ -386,9 +386,8 @@ export class MailFrame {
         const pictures = [...this.#body.querySelectorAll('img')];
         for (const picture of pictures)
             picture.removeAttribute('background');
-        if (this.#root.scrollWidth > width)
-            for (const picture of pictures.filter(({clientWidth}) => clientWidth > width))
-                picture.setAttribute('background', '');
+        for (const picture of pictures.filter(({clientWidth}) => clientWidth > width))
+            picture.setAttribute('background', '');
     }
 
     // A photo that has become narrower than it was sent becomes lower, too. It is marked by what no mail's sheet may ask for.

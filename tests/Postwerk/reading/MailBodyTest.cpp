@@ -250,6 +250,7 @@ TEST_F(MailBody, ShowsALogoAndThePhotoBelowItAsLargeAsTheyFit) {
                       photo = "<img width=600 height=100 style=\"max-width:600px\">";
     for (const auto& [html, expected] :
          {std::pair("<div style=\"padding:20px\">" + logo + "<p>" + photo + "</div>", "80,494 "),
+          {"<div style=\"border-radius:9px;overflow:hidden\">" + logo + "<p>" + photo + "</div>", "80,534 "},
           {"<table width=\"100%\" cellspacing=0 cellpadding=0><tr><td>" + logo + "<tr><td>" + photo +
                "</table>",
            "80,534 "}}) {

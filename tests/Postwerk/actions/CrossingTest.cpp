@@ -89,6 +89,23 @@ TEST_F(Elsewhere, AMailThatThePhoneHasMovedLiesWhereThePhonePutIt) {
     Varnu::TimeHelper::SetNow(0);
 }
 
+// It was awaited from either place.
+TEST_F(Elsewhere, AMailThatThePhoneHasMovedStandsOnceWhereThePersonPutsItAgain) {
+    m_me.m_provider.Ask("account.save('mail')");
+    Start();
+    GoOffline();
+    m_me.Do("INBOX", "mail", To("Archive"));
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("account.move('mail', 'INBOX', 'Work')");
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(m_me.BecomesInStore({"Archive/mail", "Work/mail"}));
+    m_me.Do("Work", "mail", To("Archive"));
+    EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0; }));
+    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120);
+    ExpectBoth({"Archive/mail"});
+    Varnu::TimeHelper::SetNow(0);
+}
+
 // The server's word on the first move is awaited when the person moves it on, to where the phone has put it.
 TEST_F(Elsewhere, AMailThatOnceMissedTheTrashStaysThereWhenThePhoneThrowsItAway) {
     m_me.m_provider.Ask("account.save('mail')");

@@ -34,6 +34,12 @@ auto FindLink(CEMailContentBean& mail, int folderId, unsigned uid) {
     return found == links.end() ? BeanPointerT<CEMailFolderLinkBean>() : *found;
 }
 
+// One that another program had moved on its way may be awaited from two places.
+bool HasCome(CEMailContentBean& mail, int folderId) {
+    return std::ranges::any_of(
+        mail.GetLinks(), [&](const auto& link) { return link->folderId == folderId && link->GetUID() != 0; });
+}
+
 // That the mail gets the label of the target beside its place. The note names that place by a negative id, so
 // that nobody takes it for a note of the mail there. It has no UID until the mail has arrived.
 bool IsLabel(const Action& action) {
@@ -604,7 +610,8 @@ void CActionJournal::ForgetLost(int folderId) {
         const auto mail = m_database.GetEMailContent(action->mailId);
         const auto awaited =
             mail.IsValid() ? FindLink(*mail.GetBean(), action->GetDestination(), 0) : link_ptr();
-        const bool isMoved = mail.IsValid() && (mail->uniqueId.starts_with(kMovedId) || mail->HasLabels());
+        const bool isMoved = mail.IsValid() && (mail->uniqueId.starts_with(kMovedId) || mail->HasLabels() ||
+                                                HasCome(*mail.GetBean(), action->GetDestination()));
         const bool isElsewhere = !awaited.IsValid() && !holdsOwn; // or gone
         if (TimeHelper::Now() - action->since < (isMoved || isElsewhere ? kPatience : kPatienceForSent))
             continue;

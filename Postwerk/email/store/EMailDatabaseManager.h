@@ -117,10 +117,11 @@ public:
     BeanListT<CPendingActionBean> GetNextPendingActions(int limit, int afterId);
     // Of mails that were sent or moved there, and that no synchronisation has brought yet.
     BeanListT<CEMailFolderLinkBean> GetLinksWithoutUid(int folderId);
-    // The mail that a person has moved there and whose UID isn't known yet. The subject and the date count
-    // only without a Message-ID.
+    // The mail that a person has moved there and whose UID isn't known yet, of several that look like it
+    // rather the awaited one. The date tells them only without a Message-ID.
     BeanPointerT<CEMailContentBean> GetMovedEMail(int folderId, const std::string& messageId,
-                                                  const std::string& subject, unsigned int date);
+                                                  const std::string& subject, unsigned int date,
+                                                  int awaitedId);
 
     // For the listeners, which ask once for a whole batch.
     struct mail_priority_t {

@@ -100,6 +100,24 @@ TEST_F(Elsewhere, AMailThatThePhoneHasMovedStandsOnceWhereThePersonPutsItAgain) 
     m_me.GetLine().Repair();
     EXPECT_TRUE(m_me.BecomesInStore({"Archive/mail", "Work/mail"}));
     m_me.Do("Work", "mail", To("Archive"));
+    StoreAccount::Settle();
+    EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0; }));
+    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120);
+    ExpectBoth({"Archive/mail"});
+    Varnu::TimeHelper::SetNow(0);
+}
+
+// They look alike, and only one of them comes.
+TEST_F(Elsewhere, OfTwoCopiesOneOfWhichThePhoneDeletesOneStays) {
+    m_me.m_provider.Ask("account.save('mail', also=('Work',))");
+    Start();
+    GoOffline();
+    for (const char* folder : {"Work", "INBOX"}) {
+        m_me.Do(folder, "mail", To("Archive"));
+        StoreAccount::Settle();
+    }
+    m_me.m_provider.Ask("account.folders['INBOX'].drop(account.mail('mail'))");
+    m_me.GetLine().Repair();
     EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0; }));
     Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120);
     ExpectBoth({"Archive/mail"});

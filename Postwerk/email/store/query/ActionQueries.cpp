@@ -52,19 +52,20 @@ BeanListT<CEMailFolderLinkBean> CEMailDatabaseManager::GetLinksWithoutUid(int fo
 }
 
 BeanPointerT<Mail> CEMailDatabaseManager::GetMovedEMail(int folderId, const std::string& messageId,
-                                                        const std::string& subject, unsigned int date) {
+                                                        const std::string& subject, unsigned int date,
+                                                        int awaitedId) {
     const std::string isWaiting = " and exists(select 1 from emailFolderLinkBean_t l where "
                                   "l.emailRecordId=me.contentid and +l.folderId={folder} and +l.emailUID=0)";
     if (!messageId.empty()) // which a scanner may repeat
         return FirstRow<Mail>(m_database,
                               "where me.m_messageID={id} and me.m_subject={subject}" + isWaiting +
-                                  " order by me.serverdate={date} desc",
-                              messageId, subject, folderId, date);
+                                  " order by me.contentid={awaited} desc, me.serverdate={date} desc",
+                              messageId, subject, folderId, awaitedId, date);
     return FirstRow<Mail>(m_database,
                           "where me.contentid in (select emailRecordId from emailFolderLinkBean_t where "
                           "folderId={folder} and emailUID=0) and me.serverdate={date} and "
-                          "me.m_subject={subject}",
-                          folderId, date, subject);
+                          "me.m_subject={subject} order by me.contentid={awaited} desc",
+                          folderId, date, subject, awaitedId);
 }
 
 } // namespace Varnu::PluginNS::EMailNS

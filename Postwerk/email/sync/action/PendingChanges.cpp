@@ -43,8 +43,8 @@ int CPendingChanges::Keep(unsigned uid, int flags) const {
     return found == m_byUid.end() ? flags : KeepMarks(*found->second.GetBean(), flags);
 }
 
-bool CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& looks, unsigned date,
-                                unsigned uid) {
+CPendingChanges::arrival_t CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& looks,
+                                                      unsigned date, unsigned uid) {
     const auto find = [&](const std::string& key) {
         const auto [first, last] = m_arriving.equal_range(key);
         const auto found = std::find_if(first, last, [&](const auto& entry) {
@@ -56,18 +56,19 @@ bool CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& 
     if (found == m_arriving.end())
         found = find(looks);
     if (found == m_arriving.end())
-        return false;
+        return {};
     action_ptr action = found->second;
     m_arriving.erase(found);
     action->uid = uid;
     action->mailDate = date;
     if (!action->HasWish()) {
+        const int mailId = action->mailId;
         action.Delete();
-        return false;
+        return {.mailId = mailId};
     }
     action.Update();
     m_byUid.insert_or_assign(uid, action);
-    return true;
+    return {.mailId = action->mailId, .hasWish = true};
 }
 
 } // namespace Varnu::PluginNS

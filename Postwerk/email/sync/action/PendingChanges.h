@@ -18,6 +18,11 @@ class CPendingChanges {
 public:
     CPendingChanges(EMailNS::CEMailDatabaseManager& database, int folderId);
 
+    struct arrival_t {
+        int mailId = 0;       // which of those that look like it was awaited
+        bool hasWish = false; // what the person wants of it can be carried out now
+    };
+
     // The mail was moved away or deleted, so it isn't listed here again.
     bool IsLeaving(unsigned uid) const;
     // The server's flags, with the person's marks in their place.
@@ -25,9 +30,8 @@ public:
 
     // Whether mails have been moved to this folder whose UIDs aren't known.
     bool AwaitsMail() const { return m_awaitsMail; }
-    // Tells that a mail of that date has come under this UID. True: what the person wants of it can be
-    // carried out now.
-    bool OnArrived(const std::string& uniqueId, const std::string& looks, unsigned date, unsigned uid);
+    // Tells that a mail of that date has come under this UID.
+    arrival_t OnArrived(const std::string& uniqueId, const std::string& looks, unsigned date, unsigned uid);
 
 private:
     using action_ptr = EMailNS::BeanPointerT<EMailNS::CPendingActionBean>;

@@ -106,14 +106,17 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
     const bool isOwn = identity.hasOnlyPlace && !identity.ownId.empty();
     const std::string looks =
         LooksOfMail(identity.messageId, ___RemoveReturnAndBlank(header->GetSubject()), identity.date);
-    if (!identity.isLocal &&
-        m_pending.OnArrived(isOwn ? identity.ownId : identity.uniqueId, looks, identity.date, identity.uid))
+    CPendingChanges::arrival_t arrival;
+    if (!identity.isLocal)
+        arrival = m_pending.OnArrived(isOwn ? identity.ownId : identity.uniqueId, looks, identity.date,
+                                      identity.uid);
+    if (arrival.hasWish)
         CarryOutActions();
     if (!identity.isLocal && m_pending.IsLeaving(identity.uid))
         return {};
     identity.flags = m_pending.Keep(identity.uid, record.GetFlags());
 
-    mail_ptr_t mail = identity.isLocal ? mail_ptr_t() : FindWaiting(identity, record);
+    mail_ptr_t mail = identity.isLocal ? mail_ptr_t() : FindWaiting(identity, record, arrival.mailId);
     if (mail.IsValid()) { // it names all its recipients, whom the server may call otherwise
         AdoptServerCopy(mail, record, identity);
     } else if (mail = FindKnown(identity, record); mail.IsValid()) {
@@ -173,7 +176,8 @@ bool CEMailDllHandlerImpl::IsMisleading(const std::string& marker, const IEMailH
 
 // A mail that was stored when it was sent, or that the person has moved here.
 CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindWaiting(const identity_t& identity,
-                                                                   const IEMailContent& record) const {
+                                                                   const IEMailContent& record,
+                                                                   int awaitedId) const {
     mail_ptr_t mail;
     if (!identity.ownId.empty())
         mail = m_database.GetLocalSameEMail(identity.ownId);
@@ -182,7 +186,7 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindWaiting(const identit
     if (!mail.IsValid() && m_pending.AwaitsMail())
         mail = m_database.GetMovedEMail(m_folderId, record.GetHeader()->GetMessageId(),
                                         ___RemoveReturnAndBlank(record.GetHeader()->GetSubject()),
-                                        identity.date);
+                                        identity.date, awaitedId);
     return mail;
 }
 

@@ -40,7 +40,7 @@ private:
     identity_t Identify(const IEMailContent& record, const IEMailHeader& header,
                         const std::string& localId) const;
     bool IsMisleading(const std::string& marker, const IEMailHeader& header) const;
-    mail_ptr_t FindWaiting(const identity_t& identity, const IEMailContent& record) const;
+    mail_ptr_t FindWaiting(const identity_t& identity, const IEMailContent& record, int awaitedId) const;
     mail_ptr_t FindKnown(const identity_t& identity, const IEMailContent& record);
     bool IsCopyOf(mail_ptr_t& mail, const identity_t& identity, const IEMailContent& record) const;
     void TakeForSent(mail_ptr_t& mail, const identity_t& identity);

@@ -55,6 +55,22 @@ protected:
         ASSERT_TRUE(Closed("select_list"));
     }
 
+    // Where several persons could have the same address.
+    void AddAsInAnOlderBook(const std::string& name, const std::vector<std::string>& addresses) {
+        const int group = book.groups->GetContactGroupByType(PluginNS::contact_buddies)->GetGroupId();
+        book.context->ABAppRes()->Write(
+            [=](auto& file) {
+                const auto person = file.CreateContactPerson({0, name, "", "", group});
+                for (const std::string& address : addresses)
+                    file.CreateContactPersonLink({0, person->m_personId, address});
+            },
+            [](bool) {});
+        book.Settle();
+        book.persons->ReloadContactPerson();
+        book.data->PrepareSectionData();
+        G::GlobalNotificationManager()->onRequestRefreshCntctList.Fire();
+    }
+
     void Edit(const std::wstring& name) {
         ZQ::Testing::Click(rows[name]);
         EXPECT_SOON(Shown("email_display_name"), name);
@@ -345,6 +361,41 @@ TEST_F(Contacts, WhoIsDeletedGetsNoMoreMailToAGroup) {
     Pick("Delete");
     EXPECT_SOON(book.labels->GetContactLabelById(1)->GetAddressList(),
                 (std::vector<std::string>{"bob@x.org", "stranger@x.org"}));
+}
+
+TEST_F(Contacts, WhoTidiesUpDuplicatesKeepsTheOtherOneAndTheGroups) {
+    const std::vector<std::string> crew{"ann@x.org", "bob@x.org"};
+    book.Add("Ann", {"ann@x.org"});
+    book.Add("Bob", {"bob@x.org"});
+    book.data->CreateLabel("Crew", crew);
+    Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@x.org\nEMAIL:ann@new.org\nEND:VCARD\n");
+    AddAsInAnOlderBook("Bob", {"bob@home.org", "bob@x.org"});
+
+    const Rows addresses(Control("addrbook_listview"), "email");
+    for (const wchar_t* duplicate : {L"ann@x.org", L"bob@home.org"}) {
+        RightClick(addresses[duplicate]);
+        TakeMessages();
+        AnswerMessageBox(kYes);
+        Pick("Delete");
+        EXPECT_SOON(std::ranges::count(addresses.Titles(), duplicate), 0);
+        EXPECT_THAT(TakeMessages(),
+                    ElementsAre(testing::Not(HasSubstr(Said("They are taken out of their groups, too.")))));
+    }
+    EXPECT_EQ(addresses.Titles(), (Texts{L"", L"ann@new.org", L"bob@x.org"})); // the group has none
+    EXPECT_EQ(book.labels->GetContactLabelById(1)->GetAddressList(), crew);
+}
+
+TEST_F(Contacts, AGroupKeepsAnAddressThatOnlyADuplicateLoses) {
+    book.Add("Bob", {"bob@x.org"});
+    book.data->CreateLabel("Crew", {"bob@x.org"});
+    AddAsInAnOlderBook("Bob", {"bob@home.org", "bob@x.org"});
+    ZQ::Testing::Click(Rows(Control("addrbook_listview"), "email")[L"bob@home.org"]);
+    EXPECT_SOON(Shown("email_display_name"), L"Bob");
+    Settle();
+    Click("btn_edit");
+    ZQ::Testing::Click(Opened("btn_save"));
+    ASSERT_TRUE(Closed("btn_save"));
+    EXPECT_THAT(book.labels->GetContactLabelById(1)->GetAddressList(), ElementsAre("bob@x.org"));
 }
 
 TEST_F(Contacts, ADoubleClickBeginsOneGroup) {

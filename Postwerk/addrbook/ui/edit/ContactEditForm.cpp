@@ -312,7 +312,8 @@ private:
         __StoreAddresses(addresses, [=, persons = _Persons(), person = m_person, saved = __WhenSaved(),
                                      successors = __FindSuccessors(addresses, details)](int storedId) {
             for (const auto& [address, successor] : storedId ? successors : successors_t())
-                data->ReplaceInLabels(address, successor);
+                if (!persons->GetContactPersonByAddr(address)) // a duplicate may still have it
+                    data->ReplaceInLabels(address, successor);
             if (storedId && person->IsContains(writtenTo) && Normal(DefaultAddress(*person)) != writtenTo)
                 persons->NoteFormerAddress(writtenTo);
             G::GlobalNotificationManager()->onContactInfoUpdated.Fire(id, 0);

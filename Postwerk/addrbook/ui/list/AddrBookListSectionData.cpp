@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/model/ContactGroupManager.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
@@ -262,16 +263,38 @@ void SectionData::MoveAddressList(const addresses_t& addresses, int sectionId) {
 }
 
 void SectionData::DeleteAddressList(const addresses_t& addresses) {
-    const auto persons = __OwnersOf(addresses);
-    __RemovePersonFromCache(IdsOf(persons));
-    for (const person_ptr& person : persons) {
-        _Persons()->DeleteContactPerson(person->GetPersonId());
-        for (const std::string& address : person->GetAddressList())
-            ReplaceInLabels(address, "");
-    }
+    DeletePersonList(IdsOf(__OwnersOf(addresses)));
+}
+
+void SectionData::DeletePersonList(const ids_t& personIds) {
+    std::vector<person_ptr> persons;
+    for (const int id : personIds)
+        if (const auto person = _Persons()->GetContactPersonById(id))
+            persons.push_back(person);
+    for (const std::string& address : GetAddressesOnlyOf(personIds))
+        ReplaceInLabels(address, "");
+    __RemovePersonFromCache(personIds);
+    for (const int id : personIds)
+        _Persons()->DeleteContactPerson(id);
     __Changed();
     if (__HasVip(persons))
         G::GlobalNotificationManager()->onVIPContactGroupTypeChanged.Fire();
+}
+
+SectionData::addresses_t SectionData::GetAddressesOnlyOf(const ids_t& personIds) const {
+    addresses_t theirs, others;
+    for (const person_ptr& person : _Persons()->GetContactPersonList()) {
+        const bool goes = personIds.contains(person->GetPersonId());
+        for (const std::string& address : person->GetAddressList())
+            (goes ? theirs : others).insert(AsciiText::Lower(address));
+        if (goes) // of all cards, which may hold photos, only those that may be the same person's
+            for (const person_ptr& namesake : _Persons()->GetNamesakes(person->GetName(), person))
+                if (!personIds.contains(namesake->GetPersonId()))
+                    for (const auto& row : CContactCardText(*namesake).GetDetails().emails)
+                        others.insert(AsciiText::Lower(row.value));
+    }
+    std::erase_if(theirs, [&](const std::string& address) { return others.contains(address); });
+    return theirs;
 }
 
 void SectionData::ChangePersonNameInfo(int personId, const std::string& name, const std::string& nickName) {

@@ -47,6 +47,11 @@ public:
     void DeleteAddress(const std::string& address) { DeleteAddressList({address}); }
     void DeleteAddressList(const addresses_t& addresses);
 
+    // With those of their addresses in the labels that nobody has who stays.
+    void DeletePersonList(const ids_t& personIds);
+    // In lower case. Somebody who stays may have one only on the card, as each address finds one person.
+    addresses_t GetAddressesOnlyOf(const ids_t& personIds) const;
+
     void CreateLabel(const std::string& title, const std::vector<std::string>& addresses);
     void UpdateLabel(int labelId, const std::string& title, const addresses_t& addresses);
     // In every label; an empty `by` only takes it out.

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/controls/menu/MenuCallback.h"
 #include "DllUIWrapper/controls/menu/PopupMenuWrapper.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
 #include "Postwerk/addrbook/model/ContactGroupManager.h"
@@ -57,8 +58,9 @@ boost::shared_ptr<IAddrBookListDataAction> CBuddyMenus::__Data() const {
 
 void CBuddyMenus::PopupAddrMenu(const std::vector<buddy_item_ptr>& persons) const {
     addresses_t addresses;
-    std::set<int> sectionIds;
+    std::set<int> personIds, sectionIds;
     for (const buddy_item_ptr& person : persons) {
+        personIds.insert(person->GetItemId());
         addresses.insert(person->GetAddressList().begin(), person->GetAddressList().end());
         sectionIds.insert(person->GetCategoryId());
     }
@@ -69,8 +71,9 @@ void CBuddyMenus::PopupAddrMenu(const std::vector<buddy_item_ptr>& persons) cons
 
     CPopupMenuWrapper menu;
     menu.Create();
-    menu.SetCallback(
-        new CMenuFunction([self = *this, addresses](int id) { self.__OnAddrCommand(id, addresses); }));
+    menu.SetCallback(new CMenuFunction([self = *this, personIds, addresses](int id) {
+        id == kDeleteContacts ? self.__DeleteContacts(personIds) : self.__OnAddrCommand(id, addresses);
+    }));
     menu.AddItem(GetMText("Delete"), kDeleteContacts);
     menu.AddItem(GetMText("New Contact Group Label"), kNewLabel);
     if (allAreIn(contact_vip))
@@ -86,9 +89,7 @@ void CBuddyMenus::PopupAddrMenu(const std::vector<buddy_item_ptr>& persons) cons
 }
 
 void CBuddyMenus::__OnAddrCommand(int id, const addresses_t& addresses) const {
-    if (id == kDeleteContacts) {
-        __DeleteContacts(addresses);
-    } else if (id == kNewLabel) {
+    if (id == kNewLabel) {
         NewLabel(__WrittenTo(addresses));
     } else if (id == kSetVip || id == kNotVip) {
         const auto group = _Groups()->GetContactGroupByType(id == kSetVip ? contact_vip : contact_buddies);
@@ -109,20 +110,19 @@ CBuddyMenus::addresses_t CBuddyMenus::__WrittenTo(const addresses_t& addresses) 
     return writtenTo;
 }
 
-void CBuddyMenus::__DeleteContacts(const addresses_t& addresses) const {
-    std::set<person_ptr> persons;
+// Not by their addresses, which another contact may have, too: older books hold such.
+void CBuddyMenus::__DeleteContacts(const std::set<int>& personIds) const {
     std::vector<std::string> names;
-    for (const std::string& address : addresses)
-        if (const auto person = _Persons()->GetContactPersonByAddr(address);
-            person && persons.insert(person).second)
-            names.push_back(person->GetName().empty() ? address : person->GetName());
+    for (const int id : personIds)
+        if (const auto person = _Persons()->GetContactPersonById(id); person && !person->IsEmpty())
+            names.push_back(person->GetName().empty() ? DefaultAddress(*person) : person->GetName());
     std::ranges::sort(names);
-    const auto isTheirs = [&](const std::string& member) {
-        return persons.contains(_Persons()->GetContactPersonByAddr(member));
-    };
+    const IAddrBookListDataAction::ids_t ids(personIds.begin(), personIds.end());
+    const auto leaving = __Data()->GetAddressesOnlyOf(ids);
+    const auto leaves = [&](const std::string& member) { return leaving.contains(AsciiText::Lower(member)); };
     const bool areMembers =
         std::ranges::any_of(_Labels()->GetContactLabelList(), [&](const label_ptr& label) {
-            return std::ranges::any_of(label->GetAddressList(), isTheirs);
+            return std::ranges::any_of(label->GetAddressList(), leaves);
         });
     if (!ConfirmDeleting(
             names, GetMText("Do you want to delete contact:%1%?"),
@@ -130,7 +130,7 @@ void CBuddyMenus::__DeleteContacts(const addresses_t& addresses) const {
             areMembers ? std::wstring(L"\n") + GetMText("They are taken out of their groups, too.") : L""))
         return;
     if (const auto data = __Data())
-        data->DeleteAddressList(addresses);
+        data->DeletePersonList(ids);
     IAbookContactCardManager::CreateOrGet()->Hide(true);
 }
 

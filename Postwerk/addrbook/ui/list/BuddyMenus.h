@@ -23,7 +23,7 @@ public:
 private:
     boost::shared_ptr<IAddrBookListDataAction> __Data() const;
     void __OnAddrCommand(int id, const addresses_t& addresses) const;
-    void __DeleteContacts(const addresses_t& addresses) const;
+    void __DeleteContacts(const std::set<int>& personIds) const;
     void __DeleteLabels(const std::set<int>& labelIds) const;
     void __EditLabel(const PluginNS::label_ptr& label, const addresses_t& added) const;
     addresses_t __WrittenTo(const addresses_t& addresses) const;

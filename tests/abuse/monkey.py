@@ -29,6 +29,15 @@ def may_remove_account(windows):
     return windows[-1].title == "Zorvan" and is_question(windows[-1]) and any(w.title == "Settings" for w in windows)
 
 
+def may_remove_files(windows):
+    """The file panel's own question, which may be about the folder that holds all the program keeps."""
+    return any(w.title == "Delete" and not w.is_popup for w in windows)
+
+
+def must_be_declined(windows):
+    return may_remove_account(windows) or may_remove_files(windows)
+
+
 def covered_question(windows, main):
     """One that lies below a reminder, which takes no input meanwhile."""
     if windows[-1].title == "Reminder":
@@ -43,7 +52,7 @@ class Monkey:
 
     def act(self, windows, main):
         """Does one thing, and tells what."""
-        if may_remove_account(windows) or covered_question(windows, main):
+        if must_be_declined(windows) or covered_question(windows, main):
             return self.tidy(windows, main)
         window = windows[-1] if self.dice.random() < 0.95 else self.dice.choice(windows)
         self.patience = {w.id: self.patience.get(w.id, self.dice.choice([2, 5, 15, 60])) for w in windows}
@@ -68,7 +77,7 @@ class Monkey:
         if question := covered_question(windows, main):
             return f"a covered question: close {self.close(question)}"
         window = [w for w in windows if w.id != main][-1]
-        is_answered = is_question(window) and not may_remove_account(windows) and self.dice.random() < 0.9
+        is_answered = is_question(window) and not must_be_declined(windows) and self.dice.random() < 0.9
         deed = self.click if is_answered else self.close
         return f"{window.title!r} {window.width}x{window.height}: tidy by {deed.__name__} {deed(window)}"
 

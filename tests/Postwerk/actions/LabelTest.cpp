@@ -128,24 +128,17 @@ TEST_F(WithLabels, DontHoldAMailInTheTrashOrAmongSpamWhenItIsArchived) {
     }
 }
 
-// The inbox tells of it at once, and the other folders when the server is asked about all.
+// The inbox tells of it at once, and the other folder later.
 TEST_F(WithLabels, KeepAMailThatWasTakenOutOfSpamElsewhereWhenItIsDeletedThere) {
     const std::string spam = "[Gmail]/Spam";
-    const mailbox_t unwanted{spam + "/bill", spam + "/offer"};
-    const auto move = [&](const std::string& from, const std::string& to) {
-        for (const char* subject : {"offer", "bill"})
-            m_me.m_provider.Ask(std::string("account.move('") + subject + "', '" + from + "', '" + to + "')");
-        m_me.Sync(to);
-    };
     for (const char* subject : {"offer", "bill"})
-        m_me.m_provider.Ask(std::string("account.save('") + subject + "')");
-    m_me.m_provider.Ask(
-        "setattr(account, 'on_command', lambda s, name, a: 'NO Busy' if name == 'LIST' else None)");
-    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { // what was asked before may still be under way
-        move("INBOX", spam);
-        move(spam, "INBOX");
-        return std::ranges::includes(m_me.InStore(), unwanted);
-    }));
+        m_me.m_provider.Ask(std::string("account.save('") + subject + "', '" + spam + "')");
+    m_me.Sync(spam);
+    m_me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: 'NO [INUSE] Try again later' if "
+                        "'Spam' in a or name.startswith('UID') and 'Spam' in s.folder.name else None)");
+    for (const char* subject : {"offer", "bill"})
+        m_me.m_provider.Ask(std::string("account.move('") + subject + "', '" + spam + "', 'INBOX')");
+    m_me.Sync("INBOX");
     const mailbox_t rescued = m_me.OnServer();
     m_me.Do("[Gmail]/Spam", "offer", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
     m_me.Do("[Gmail]/Spam", "bill", [](Actions& a, const Ids&, int id) { a.DeleteAllIn(id); });

@@ -577,13 +577,13 @@ TEST_F(WindowTest, APictureOfAQuotedMailCanBeCopiedIntoAnotherMail) {
         if (key == 'C' || key == 'X')
             PressKey('A', Ctrl);
         PressKey(key, Ctrl);
-        EXPECT_TRUE(WaitFor([&] { return forward.Holds(expected); }, 3000)) << char(key);
+        EXPECT_TRUE(WaitFor([&] { return forward.Holds(expected); })) << char(key);
     }
     Compose other(context);
     other["editor"]->SetFocus();
     ASSERT_TRUE(WaitFor([&] { return other.Holds("document.hasFocus()"); }));
     PressKey('V', Ctrl);
-    EXPECT_TRUE(WaitFor([&] { return other.Holds("document.images[0]?.src.startsWith('file:')"); }, 3000));
+    EXPECT_TRUE(WaitFor([&] { return other.Holds("document.images[0]?.src.startsWith('file:')"); }));
 }
 
 TEST_F(WindowTest, WhoPicksAnotherSenderAndSendsAtOnceIsThatOne) {

@@ -26,6 +26,9 @@ constexpr char kExtraFile[] = "accountEx.json";
 
 struct accountInfo_t {
     std::string address, password, domainId, imapAddress, smtpAddress, imapFeature, smtpFeature;
+    std::set<std::string> secureServers; // as "host:port"
+
+    bool Uses(const std::string& server) const { return server == imapAddress || server == smtpAddress; }
 };
 
 struct extraInfo_t {
@@ -42,6 +45,8 @@ constexpr std::pair<const char*, std::string accountInfo_t::*> kKeys[] = {
     {"stmp_feature", &accountInfo_t::smtpFeature}, // so spelled in every stored file
 };
 
+constexpr char kSecureServers[] = "secure_servers"; // only where there are any
+
 // In the file the password is enciphered under the address. One that can't be converted becomes empty.
 void ConvertPassword(accountInfo_t& info,
                      bool (CTeaHelper::*convert)(const std::string&, std::string&) const) {
@@ -56,6 +61,8 @@ Json ToJson(accountInfo_t info) {
     Json::object stored;
     for (const auto& [key, field] : kKeys)
         stored[key] = info.*field;
+    if (!info.secureServers.empty())
+        stored[kSecureServers] = info.secureServers;
     return stored;
 }
 
@@ -63,6 +70,8 @@ accountInfo_t FromJson(const Json& stored) {
     accountInfo_t info;
     for (const auto& [key, field] : kKeys)
         info.*field = stored[key].string_value();
+    for (const Json& server : stored[kSecureServers].array_items())
+        info.secureServers.insert(server.string_value());
     ConvertPassword(info, &CTeaHelper::Decrypt);
     return info;
 }
@@ -96,6 +105,8 @@ public:
     void UpdateDomainId(const std::string& domainId) override { __Change(m_info.domainId, domainId); }
     bool SetExtraInfo(const std::string& nickName) override;
     bool SetPassword(const std::string& password) override;
+    std::set<std::string> GetSecureServers() override { return __Get(m_info.secureServers); }
+    void KeepSecureServer(const std::string& server) override;
 
     bool LoadFromFolder(const std::string& folder) override;
     bool Save() override;
@@ -143,6 +154,7 @@ void CEMailAccountManager::SetIMapInfo(const boost::shared_ptr<EMailDomainInfo>&
     m_info.imapFeature = record->imapFeature;
     m_info.smtpAddress = record->smtpAddress;
     m_info.smtpFeature = record->smtpFeature;
+    std::erase_if(m_info.secureServers, [this](const std::string& server) { return !m_info.Uses(server); });
 }
 
 bool CEMailAccountManager::SetExtraInfo(const std::string& nickName) {
@@ -157,6 +169,16 @@ bool CEMailAccountManager::SetPassword(const std::string& password) {
     if (changed)
         Save();
     return changed;
+}
+
+// It may be the server of this session alone: what is changed in the settings is for the next start.
+void CEMailAccountManager::KeepSecureServer(const std::string& server) {
+    std::unique_lock lock(m_mutex);
+    if ((!m_info.imapAddress.empty() && !m_info.Uses(server)) || !m_info.secureServers.insert(server).second)
+        return;
+    lock.unlock();
+    if (GetContext()->GetContextId() != 0) // or it is only being added
+        Save();
 }
 
 bool CEMailAccountManager::LoadFromFolder(const std::string& folder) {

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
 
+#include <set>
 #include <string>
 #include <tuple>
 
@@ -32,6 +33,10 @@ public:
     virtual bool SetExtraInfo(const std::string& nickName) = 0;
     virtual bool SaveExtraInfo() = 0;
     virtual bool SetPassword(const std::string& password) = 0;
+    // Those of the account's servers that have kept a line secure which began in clear. Somebody on the way
+    // could leave out their offer to do so, so the next start has to know.
+    virtual std::set<std::string> GetSecureServers() = 0;
+    virtual void KeepSecureServer(const std::string& server) = 0; // saves an account that is listed
 };
 
 } // namespace Varnu::PluginNS

@@ -20,6 +20,9 @@ struct ZORVAN_API ICommonProgressCallback : IMiniComBase {
 struct ZORVAN_API IEMailAuthCb : IMiniComBase {
     virtual void OnAuthError(IDllErrorCode* error) = 0;
     virtual void OnAuthed() = 0;
+    // This server ("host:port") has kept a line secure that began in clear. Comes before OnAuthed, or before
+    // the answer for a mail that was sent.
+    virtual void OnSecureLine(const char* server) = 0;
 };
 
 struct ZORVAN_API IEMailCheckCallback : IMiniComBase {

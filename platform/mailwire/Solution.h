@@ -69,4 +69,6 @@ struct ZORVAN_API IEMailSolution : IMiniComBase {
     virtual void Stop() = 0;
     virtual void CreateChecker(IEMailChecker** out) = 0;
     virtual void Reconnect() = 0;
+    // What OnSecureLine has told in an earlier run: this server gets no password in clear. Before SetConfig.
+    virtual void ExpectSecureLine(const char* server) = 0;
 };

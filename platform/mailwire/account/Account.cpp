@@ -63,6 +63,18 @@ void Account::Reconnect() {
     m_work->Check();
 }
 
+void Account::TellIfSecure(const ServerConfig& server) {
+    if (server.tls || server.demandsTls || !MustBeSecure(server))
+        return;
+    CMiniComPointerT<IEMailAuthCb> callback;
+    {
+        const std::lock_guard lock(m_mutex);
+        callback = m_callback;
+    }
+    if (callback)
+        Varnu::GuardedCall([&] { callback->OnSecureLine(GetAddress(server).c_str()); });
+}
+
 // When all have lost their connections, the password may have changed: the others wait until *work* has found
 // out, or the server locks the account after several refusals.
 bool Account::MaySignIn(const Link& link, Terms& terms) {
@@ -79,15 +91,18 @@ bool Account::OnSignIn(Link& link, int version, const Result& result) {
     if (&link != m_work.get())
         return OnFollowerSignIn(link, version, result);
     CMiniComPointerT<IEMailAuthCb> callback;
+    ServerConfig server;
     {
         const std::lock_guard lock(m_mutex);
         if (version != m_version)
             return true; // the new configuration is on its way
+        server = m_config.imap;
         m_acceptedVersion = result.IsSuccess() ? version : 0;
         callback = m_callback;
     }
     const bool isNotNow = result.IsTemporaryRefusal();
     if (result.IsSuccess()) {
+        TellIfSecure(server);
         m_fetch->Connect();
         m_watch->Connect();
         if (callback)

@@ -23,6 +23,8 @@ public:
     void Start();
     void Stop(); // for good
     void Reconnect();
+    // Tells the program when a line to this server, which has just worked, was secure by its offer alone.
+    void TellIfSecure(const ServerConfig& server);
 
     Link& GetWork() { return *m_work; } // commands and synchronisation
     // Each of these is *work* where the server allows no further connection.

@@ -20,7 +20,7 @@ std::string& TrustFile() {
 }
 
 std::mutex s_mutex; // for what follows
-std::set<std::pair<std::string, int>> s_secureServers;
+std::set<std::string> s_secureServers;
 
 using Varnu::AsciiText::Lower;
 
@@ -65,14 +65,18 @@ Config Config::Parse(const std::string& json) {
     return {ReadServer(config["imap"]), ReadServer(config["smtp"])};
 }
 
-void NoteSecureLine(const ServerConfig& server) {
+std::string GetAddress(const ServerConfig& server) {
+    return server.host + ":" + std::to_string(server.port);
+}
+
+void NoteSecureLine(const std::string& address) {
     const std::lock_guard lock(s_mutex);
-    s_secureServers.emplace(server.host, server.port);
+    s_secureServers.insert(address);
 }
 
 bool MustBeSecure(const ServerConfig& server) {
     const std::lock_guard lock(s_mutex);
-    return server.demandsTls || s_secureServers.contains({server.host, server.port});
+    return server.demandsTls || s_secureServers.contains(GetAddress(server));
 }
 
 const std::string& GetTrustFile() {

@@ -25,8 +25,9 @@ struct Config {
 };
 
 // Whoever stands between only has to leave out a server's offer of TLS to get the password. So a server that
-// has kept a line secure has to do so until the program ends.
-void NoteSecureLine(const ServerConfig& server);
+// has kept a line secure has to do so from then on. Servers are given as "host:port".
+std::string GetAddress(const ServerConfig& server);
+void NoteSecureLine(const std::string& address);
 bool MustBeSecure(const ServerConfig& server);
 
 // The file with the certificates to trust; empty for the system's own. Set only by tests, before the first

@@ -17,6 +17,7 @@ public:
     void Stop() override { m_account->Stop(); }
     void CreateChecker(IEMailChecker** out) override;
     void Reconnect() override { m_account->Reconnect(); }
+    void ExpectSecureLine(const char* server) override { NoteSecureLine(server); }
 
 private:
     const std::shared_ptr<Account> m_account = Account::Create();

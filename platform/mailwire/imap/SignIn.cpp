@@ -31,7 +31,7 @@ Session::Session(const ServerConfig& config, std::unique_ptr<Stream> stream) : m
     if (!m_isSecure && (MustBeSecure(config) || (Has("LOGINDISABLED") && !isSignedIn)))
         Break(Fault::Certificate, "The mail server offers no secure connection");
     if (m_isSecure)
-        NoteSecureLine(config);
+        NoteSecureLine(GetAddress(config));
     if (!isSignedIn)
         SignIn(config);
     m_reader.OnSignedIn();

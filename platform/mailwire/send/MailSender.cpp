@@ -34,8 +34,9 @@ Result SendMail(Account& account, OutgoingMail* mail, ICommonProgressCallback* c
     const auto message = mail->TakeMessage();
     const std::string_view whole(static_cast<const char*>(message->GetData()), message->GetLength());
     const std::string_view shared = whole.substr(mail->ComposeBcc().size());
+    const ServerConfig server = account.GetConfig().smtp;
     const Result result = account.GetSmtpLine().Send(
-        account.GetConfig().smtp, mail->GetEnvelope(), shared,
+        server, mail->GetEnvelope(), shared,
         [&](std::size_t sent) {
             progress.Reach(sent);
             return !account.GetSend()->IsStopped();
@@ -47,8 +48,10 @@ Result SendMail(Account& account, OutgoingMail* mail, ICommonProgressCallback* c
             return mayGo;
         });
     CloseWhenIdle(account);
-    if (result.IsSuccess())
+    if (result.IsSuccess()) {
+        account.TellIfSecure(server);
         progress.Finish(whole.size());
+    }
     return result;
 }
 

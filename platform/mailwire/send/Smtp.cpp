@@ -239,7 +239,7 @@ Result Perform(CURL* curl, const ServerConfig& server, const Envelope& envelope,
     curl_easy_reset(curl); // the connection stays, the pointers into this function go
     if (code == CURLE_OK) {
         if (server.tls || transfer.HasOfferedTls())
-            NoteSecureLine(server);
+            NoteSecureLine(GetAddress(server));
         return Succeeded();
     }
     if (code == CURLE_SSL_CONNECT_ERROR && server.tls) {

@@ -55,6 +55,28 @@ TEST_F(AccountFile, HasItsFixedFormAndIsThePersonsAlone) {
     EXPECT_FALSE(account.Identity().LoadFromFolder("form@x.de"));
 }
 
+// A server that is given another port may have another program behind it.
+TEST_F(AccountFile, KnowsTheServersThatWereSecureUntilOthersAreGiven) {
+    CNewAccount written;
+    written.Identity().SetInfo({"secure@x.de", "pw", ""});
+    for (const char* server : {"i:1", "s:2", "elsewhere:3"}) // while it is being added
+        written.Identity().KeepSecureServer(server);
+    PluginNS::EMailDomainInfo servers{"", "i:1", "s:2", "", "", ""};
+    const auto keep = [&] {
+        written.Identity().SetIMapInfo(boost::make_shared<PluginNS::EMailDomainInfo>(servers));
+        written.Identity().KeepSecureServer("elsewhere:3"); // whose line still stands
+        EXPECT_TRUE(written.Identity().Save());
+        CNewAccount read;
+        EXPECT_TRUE(read.Identity().LoadFromFolder("secure@x.de"));
+        return read.Identity().GetSecureServers();
+    };
+    EXPECT_THAT(keep(), ElementsAre("i:1", "s:2"));
+    servers.imapAddress = "i:4";
+    EXPECT_THAT(keep(), ElementsAre("s:2"));
+    servers.imapAddress = "i:1";
+    EXPECT_THAT(keep(), ElementsAre("s:2"));
+}
+
 TEST_F(AccountFile, DamageAndFailedWritesAreToldAndChangeNothing) {
     CNewAccount account;
     account.Identity().SetInfo({"kept@x.de", "pw", ""});

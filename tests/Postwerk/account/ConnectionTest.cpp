@@ -162,6 +162,56 @@ TEST_F(Connection, AServerThatRefusesTheRightPasswordForAWhileIsSignedInToLater)
     EXPECT_TRUE(WaitFor([] { return !FindWindow("change_password"); }));
 }
 
+// At home the servers make the line secure. In a café somebody leaves out their offer, and the program has
+// been started anew. The mail layer of this process knows the servers' ports from home, so there they have
+// others.
+TEST_F(Connection, NoPasswordGoesOutInClearAfterARestartWhereTheServersWereSecure) {
+    const auto leaveOutOffer = [](std::string& reply) {
+        boost::replace_all(reply, "STARTTLS ", "");
+        boost::replace_all(reply, "250-STARTTLS\r\n", "");
+    };
+    std::atomic<bool> isHeard = false;
+    const auto listen = [&](std::string& command) {
+        isHeard = isHeard || command.find("LOGIN ") != command.npos || command.find("AUTH ") != command.npos;
+    };
+    std::atomic<int> refusals = 0;
+    const Proxy imapInCafe(world.imap.GetPort(), leaveOutOffer, listen);
+    const Proxy smtpInCafe(
+        world.smtp.GetPort(),
+        [&](std::string& reply) {
+            leaveOutOffer(reply);
+            ++refusals;
+        },
+        listen);
+    const std::string me = "cafe@example.org", host = "localhost:";
+    const std::string imap = host + std::to_string(world.imap.GetPort()),
+                      smtp = host + std::to_string(world.smtp.GetPort());
+    const auto send = [&](const boost::shared_ptr<CEMailContext>& context) {
+        context->AppRes()->EMailSendLoop()->SendEMail(Drafts::Make(context, me, {"home@example.org"}, "Hi"));
+    };
+    const ServerAccount account({"", imap, smtp, "", "", ""}, me);
+    ASSERT_TRUE(ListsFolders(account));
+    send(account.GetContext());
+    ASSERT_TRUE(WaitFor([&] {
+        CNewAccount stored;
+        stored.Identity().LoadFromFolder(me);
+        return stored.Identity().GetSecureServers() == std::set{imap, smtp};
+    }));
+    account->Stop();
+    const std::string file = DataPath(me) / "account.json";
+    std::string text = FileContentHelper::Load(file);
+    boost::replace_all(text, imap, host + std::to_string(imapInCafe.GetPort()));
+    boost::replace_all(text, smtp, host + std::to_string(smtpInCafe.GetPort()));
+    FileContentHelper::Save(file, text);
+
+    const auto context = G::ContextManager()->CreateOne(me);
+    EXPECT_TRUE(
+        WaitFor([&] { return context->NetworkSolution()->GetLine().state == account_line_t::Insecure; }));
+    send(context);
+    EXPECT_TRUE(WaitFor([&] { return refusals > 0 && !context->AppRes()->EMailSendLoop()->IsBusy(); }));
+    EXPECT_FALSE(isHeard);
+}
+
 TEST_F(Connection, APasswordFormThatWasClosedComesBackWithTheNextReceive) {
     const ServerAccount account(RecordFor(world.imap), "closed@example.org", "old");
     Click(WaitForWindow("change_password")->FindControl("cancel"));

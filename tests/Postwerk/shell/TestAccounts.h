@@ -50,6 +50,8 @@ public:
     bool SetExtraInfo(const std::string&) override { return false; }
     bool SaveExtraInfo() override { return true; }
     bool SetPassword(const std::string&) override { return false; }
+    std::set<std::string> GetSecureServers() override { return {}; }
+    void KeepSecureServer(const std::string&) override {}
 
 private:
     std::string m_address, m_password, m_domainId;

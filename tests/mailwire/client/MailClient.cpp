@@ -46,6 +46,7 @@ public:
         const std::lock_guard lock(m_mutex);
         ++m_signIns.succeeded;
     }
+    void OnSecureLine(const char*) override {}
     SignIns Get() const {
         const std::lock_guard lock(m_mutex);
         return m_signIns;

@@ -51,18 +51,22 @@ public:
 
 class EMailAuthCallbackImpl : public CBaseMiniComImplT<EMailAuthCallbackImpl, IEMailAuthCb> {
 public:
-    EMailAuthCallbackImpl(const boost::function<void()>& onAuthed, const result_callback_t& onError)
+    EMailAuthCallbackImpl(const boost::function<void()>& onAuthed, const result_callback_t& onError,
+                          const boost::function<void(const std::string&)>& onSecureLine)
         : m_onAuthed(onAuthed)
-        , m_onError(onError) {}
+        , m_onError(onError)
+        , m_onSecureLine(onSecureLine) {}
 
     void OnAuthed() override { CallCopy(m_onAuthed); }
     void OnAuthError(IDllErrorCode* error) override {
         CallCopy(m_onError, PluginNS::CEMailErrorInfoWrapper::CreateByDll(error));
     }
+    void OnSecureLine(const char* server) override { CallCopy(m_onSecureLine, server); }
 
 private:
     const boost::function<void()> m_onAuthed;
     const result_callback_t m_onError;
+    const boost::function<void(const std::string&)> m_onSecureLine;
 };
 
 } // namespace Varnu

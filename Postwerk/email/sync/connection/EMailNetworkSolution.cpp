@@ -50,6 +50,8 @@ void CEMailNetworkSolution::SetLine(account_line_t::state_t state, const std::ws
 
 void CEMailNetworkSolution::Connect() {
     const auto account = GetContext()->EMailAccountManager();
+    for (const std::string& server : account->GetSecureServers())
+        IEMailOneSolution::Of(GetContext())->ExpectSecureLine(server);
     m_manager->SetConfig(account->GetAccount(), account->GetPassword(), account->GetDomainInfo());
     m_manager->InitPlugin();
 }

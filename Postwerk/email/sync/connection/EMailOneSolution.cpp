@@ -4,6 +4,7 @@
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/oauth/GMailoAuthWrapperAction.h"
+#include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/protocol/EMailUtils.h"
 #include "Postwerk/email/sync/connection/CallbackAdapters.h"
@@ -37,6 +38,10 @@ public:
     void Start();
     void Stop() override;
     void SetConfig(const json11::Json& config) override;
+    void ExpectSecureLine(const std::string& server) override {
+        if (const auto solution = __Get(m_solution))
+            solution->ExpectSecureLine(server.c_str());
+    }
     void InstallCheck(const boost::function<void(int)>& callback) override;
     void TryAgain() override {
         if (m_recovery)
@@ -184,6 +189,11 @@ void EMailOneSolutionImpl::Start() {
             // Until an account is listed, the login form deals with its failures.
             if (const auto context = account.lock(); context && context->GetContextId() != 0)
                 UILoop::Post(BindWeak(recovery, &CSignInRecovery::OnAuthError, error));
+        },
+        [account](const std::string& server) {
+            const auto context = account.lock();
+            if (const auto identity = context ? context->EMailAccountManager() : nullptr)
+                identity->KeepSecureServer(server);
         }));
     m_solution->Start();
 }

@@ -48,6 +48,8 @@ public:
 
     virtual void Stop() = 0;
     virtual void SetConfig(const json11::Json& config) = 0;
+    // This server gets no password in clear, whatever it offers.
+    virtual void ExpectSecureLine(const std::string& server) = 0;
     // The callback tells of new mail in the inbox.
     virtual void InstallCheck(const boost::function<void(int)>& callback) = 0;
     virtual void DownloadText(const downloadPartInfo_t& part, const download_callback_t& callback) = 0;

@@ -42,8 +42,15 @@ const mime_type_t mimeTypes[] = {
 const mime_type_t namedTypes[] = {
     {".eml", "message/rfc822"},  {".ics", "text/calendar"}, {".ics", "application/ics"},
     {".vcf", "text/vcard"},      {".vcf", "text/x-vcard"},  {".pdf", "application/pdf"},
-    {".zip", "application/zip"}, {".webp", "image/webp"},
+    {".zip", "application/zip"}, {".webp", "image/webp"},   {".heic", "image/heic"},
+    {".heif", "image/heif"},     {".tiff", "image/tiff"},   {".tif", "image/tiff"},
 };
+
+// By telephones, scanners and the like. No page shows them.
+bool IsForOtherPrograms(const std::string& mime) {
+    return std::ranges::any_of(std::initializer_list<const char*>{"image/heic", "image/heif", "image/tiff"},
+                               [&](const char* type) { return iequals(mime, type); });
+}
 
 } // namespace
 
@@ -89,8 +96,8 @@ bool IsPicture(const std::string& fileName, const std::string& mime) {
          {std::span<const mime_type_t>(mimeTypes), std::span<const mime_type_t>(namedTypes)})
         for (const auto& type : types)
             if (boost::algorithm::iends_with(fileName, type.extension))
-                return IsImage(type.mime);
-    return mime.empty() || IsImage(mime);
+                return IsImage(type.mime) && !IsForOtherPrograms(type.mime);
+    return mime.empty() || (IsImage(mime) && !IsForOtherPrograms(mime));
 }
 
 std::string GetPictureType(std::string_view content) {

@@ -19,7 +19,7 @@ std::string GetBinaryMime();
 bool IsCalendar(const std::string& mime);
 bool IsHtml(const std::string& mime);
 bool IsImage(const std::string& mime);
-// By its name's ending, where that is known: the type is only what a sender says.
+// Whether a page can show it. By its name's ending, where that is known: the type is only what a sender says.
 bool IsPicture(const std::string& fileName, const std::string& mime);
 // By the bytes alone, as pages decide what they show. Empty for what is no picture.
 std::string GetPictureType(std::string_view content);

@@ -63,8 +63,9 @@ readingOrder_t FindReadingOrder(const boost::shared_ptr<IEMailContentPart>& root
         return result;
     }
     const bool isText = type == kMimeTextString || type == kMimeHtmlString;
-    if (isText ? root->GetFileName().empty() && !root->IsAttachment()
-               : MimeUtils::IsImage(type) && root->IsInline())
+    if (isText
+            ? root->GetFileName().empty() && !root->IsAttachment()
+            : MimeUtils::IsImage(type) && MimeUtils::IsPicture(root->GetFileName(), type) && root->IsInline())
         result.shown.push_back(root);
     return result;
 }

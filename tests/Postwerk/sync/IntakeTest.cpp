@@ -358,6 +358,8 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
         {plain, "p", "0|"},
         {Multipart("alternative", {plain, html}), "h", "0|p41"},
         {Multipart("alternative", {plain, Part("a", "text/x-amp-html"), html}), "h", "0|p41"},
+        {Multipart("alternative", {plain, Part("a", "text/vnd.google.email-reaction+json"), html}), "h",
+         "0|p41"},
         {Multipart("mixed", {plain, html}), "h", "1|p00"},
         {Multipart("mixed", {plain, Part("r", "text/html", File("report.html"))}), "p", "1|r00"},
         {Multipart("mixed", {Part("n", "text/plain", File("notes.txt"))}), "", "1|n00"},

@@ -22,10 +22,12 @@ constexpr std::string_view kRelatedStr = "multipart/related";
 // One mail could fill the calendar, which nobody empties again. What are more stay files.
 constexpr int kMostInvitations = 10;
 
-// A newsletter's other forms, which only some programs and watches show. They are no files.
+// The other forms of a newsletter or of a thumbs-up, which only some programs and watches show. They are no
+// files.
 bool IsSpecialForm(const part_ptr_t& part) {
     const std::string type = AsciiText::Lower(part->GetMIMEType());
-    return type == "text/x-amp-html" || type == "text/watch-html";
+    return type == "text/x-amp-html" || type == "text/watch-html" ||
+           type == "text/vnd.google.email-reaction+json";
 }
 
 void __HandleChildPart(const part_ptr_t& part, part_list_t& list, bool isRelated) {

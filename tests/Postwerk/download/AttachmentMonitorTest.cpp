@@ -263,3 +263,16 @@ TEST_F(AttachmentMonitor, AFileThatCannotBeWrittenIsReported) {
     }
     CAppActions::Table().showError = former;
 }
+
+// As a full stick refuses all photos of a holiday.
+TEST_F(AttachmentMonitor, ManyFilesThatCannotBeWrittenAreReportedOnce) {
+    SyncedAccount me(SharedServer(), "refused@example.org", {MailWith("files", NumberedFiles(9))});
+    std::vector<std::wstring> told;
+    const auto former = std::exchange(CAppActions::Table().showError,
+                                      [&](const std::wstring& text) { told.push_back(text); });
+    AnswerFilePanel({Wide(folder / "missing")});
+    me.Services().EMailAttachmentMonitor()->DownloadAllInUI(MailOf(me, me.MailId("files")));
+    EXPECT_TRUE(WaitFor([&] { return !told.empty(); }));
+    EXPECT_THAT(told, ElementsAre(testing::AllOf(HasSubstr(L"missing"), HasSubstr(L"bin, \u2026"))));
+    CAppActions::Table().showError = former;
+}

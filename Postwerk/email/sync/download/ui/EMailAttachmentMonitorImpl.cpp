@@ -40,13 +40,6 @@ using LangUtils::GetMText;
 using part_t = boost::shared_ptr<CEMailAttachmentPartInfo>;
 using bytes_t = IEMailAttachmentSystemManager::bytes_t;
 
-// What is to be done with a part once it is here.
-struct AttachmentRequestInfo {
-    // With how many are saved already of those that were asked for together.
-    std::map<std::wstring, boost::shared_ptr<int>> savePaths;
-    bool open = false;
-};
-
 bool Exists(const std::wstring& path) {
     std::error_code error;
     return std::filesystem::exists(Utf8(path), error);
@@ -73,6 +66,15 @@ void TellThatItIsNotSaved(const std::wstring& name) {
     });
 }
 
+std::wstring Listed(std::vector<std::string> names) {
+    constexpr std::size_t kMostNamed = 5; // or a screen would have no room for the buttons
+    if (names.size() > kMostNamed) {
+        names.resize(kMostNamed);
+        names.emplace_back("\u2026");
+    }
+    return Wide(boost::join(names, ", "));
+}
+
 void OpenCopy(const std::string& name, const std::wstring& path, const std::string& bytes) {
     if (AttachmentFiles::IsProgram(Utf8(path), bytes))
         UILoop::Post([] {
@@ -85,23 +87,43 @@ void OpenCopy(const std::string& name, const std::wstring& path, const std::stri
         UILoop::Post([path] { COSCallManager::GetInstance()->OpenFile(path); });
 }
 
-// A link there may have come with a stranger's archive, and lead to any file of the person's.
-bool Save(const std::wstring& path, const std::string& bytes, int& savedTogether) {
-    const std::filesystem::path file = Utf8(path);
-    std::error_code error;
-    if (std::filesystem::is_symlink(file, error))
-        std::filesystem::remove(file, error);
-    const bool saved = FileContentHelper::Save(path, bytes);
-    if (!saved)
-        TellThatItIsNotSaved(path);
-    else if (++savedTogether == 1)
-        UI::Dlg::CToastDialog::ShowMessage(
-            AnyFormatString(GetMText("%1% has been saved."), FileActionUtils::GetFileName(path)));
-    else
-        UI::Dlg::CToastDialog::ShowMessage(
-            AnyFormatString(GetMText("%1% files have been saved."), savedTogether));
-    return saved;
-}
+// Files that were asked for together.
+class CSavedTogether {
+public:
+    // None is awaited any more. A full disk refuses many.
+    ~CSavedTogether() {
+        if (!m_refused.empty())
+            TellThatItIsNotSaved(Listed(m_refused));
+    }
+
+    bool Save(const std::wstring& path, const std::string& bytes) {
+        // A link there may have come with a stranger's archive, and lead to any file of the person's.
+        const std::filesystem::path file = Utf8(path);
+        std::error_code error;
+        if (std::filesystem::is_symlink(file, error))
+            std::filesystem::remove(file, error);
+        const bool saved = FileContentHelper::Save(path, bytes);
+        if (!saved)
+            m_refused.push_back(file);
+        else if (++m_count == 1)
+            UI::Dlg::CToastDialog::ShowMessage(
+                AnyFormatString(GetMText("%1% has been saved."), FileActionUtils::GetFileName(path)));
+        else
+            UI::Dlg::CToastDialog::ShowMessage(
+                AnyFormatString(GetMText("%1% files have been saved."), m_count));
+        return saved;
+    }
+
+private:
+    int m_count = 0;
+    std::vector<std::string> m_refused; // paths
+};
+
+// What is to be done with a part once it is here.
+struct AttachmentRequestInfo {
+    std::map<std::wstring, boost::shared_ptr<CSavedTogether>> savePaths;
+    bool open = false;
+};
 
 class CEMailAttachmentMonitorImpl : public IEMailAttachmentMonitor,
                                     public boost::enable_shared_from_this<CEMailAttachmentMonitorImpl> {
@@ -197,7 +219,7 @@ private:
     // The dialog has asked before it gives the path of a file that exists.
     void __DoSaveAs(const std::string& key, bool, const std::wstring& path) {
         if (const part_t part = path.empty() ? nullptr : __FindPart(key))
-            __Request(part).savePaths[path] = boost::make_shared<int>(0);
+            __Request(part).savePaths[path] = boost::make_shared<CSavedTogether>();
         else if (!path.empty()) // another program has taken the mail away meanwhile
             TellThatItIsNotSaved(path);
     }
@@ -219,19 +241,14 @@ private:
             if (Exists(paths.emplace_back(key, PathUtils::Combine(folder, name)).second))
                 existing.push_back(name);
         }
-        constexpr std::size_t kMostNamed = 5; // or a screen would have no room for the buttons
-        if (existing.size() > kMostNamed) {
-            existing.resize(kMostNamed);
-            existing.emplace_back("\u2026");
-        }
         if (!existing.empty() &&
             !Confirm(AnyFormatString(GetMText("File %1% already exists. Do you want to overwrite?"),
-                                     Wide(boost::join(existing, ", ")))))
+                                     Listed(existing))))
             return;
-        const auto savedTogether = boost::make_shared<int>(0);
+        const auto together = boost::make_shared<CSavedTogether>();
         for (const auto& [key, path] : paths)
             if (const part_t part = __FindPart(key))
-                __Request(part).savePaths[path] = savedTogether;
+                __Request(part).savePaths[path] = together;
     }
 
     // Asks for the part. Its arrival or failure is told from the event loop, so the caller has time to say
@@ -258,8 +275,8 @@ private:
         __Read(part->GetLocalPath(), [request = entry.mapped(), extension = part->GetExt()](
                                          const std::string& name, const std::string& bytes) {
             bool isSaved = true;
-            for (const auto& [path, savedTogether] : request.savePaths)
-                isSaved = Save(path, bytes, *savedTogether) && isSaved;
+            for (const auto& [path, together] : request.savePaths)
+                isSaved = together->Save(path, bytes) && isSaved;
             if (isSaved && request.open)
                 OpenCopy(name, AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes), bytes);
         });

@@ -409,6 +409,24 @@ TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
     }
 }
 
+TEST_F(RecipientTest, CompletionDoesNotRepeatASlipOfTheHand) {
+    const int sent = account.AddFolder("Sent", 2);
+    const Book book(account.Context());
+    book.Add("Zoe", {"zoe@example.org"});
+    account.AddMail({.folderId = inbox, .from = "ann@example.org"});
+    for (const std::string right : {"zoe@example.org", "ann@example.org"}) {
+        const std::string name = right.substr(0, 3);
+        Write(sent, right);
+        for (const char* slip : {"@exampel.org", "@exmple.org", "@example.orgg", "@example.irg"}) {
+            Write(sent, name + slip);
+            EXPECT_THAT(Completed(std::wstring(name.begin(), name.end())), ElementsAre(right)) << slip;
+        }
+        account.AddMail({.folderId = inbox, .from = name + "@exampel.org"}); // so there is such an address
+        Write(sent, name + "@exampel.org");
+        EXPECT_THAT(Completed(std::wstring(name.begin(), name.end())), ElementsAre(name + "@exampel.org"));
+    }
+}
+
 TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
     const int sent = account.AddFolder("Sent", 2);
     const Book book(account.Context());

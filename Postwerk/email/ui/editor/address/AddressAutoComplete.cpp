@@ -128,6 +128,45 @@ void PreferDefault(const boost::shared_ptr<CEMailContext>& context, const CSugge
         std::rotate(items.begin(), usual, usual + 1);
 }
 
+// Whether one letter of the host is another one, missing or too many, or two are swapped.
+bool IsSlipOf(const std::string& address, const std::string& right) {
+    std::string typed = AsciiText::Lower(address), meant = AsciiText::Lower(right);
+    const auto [end, meantEnd] = std::ranges::mismatch(typed, meant);
+    if (std::find(typed.begin(), end, '@') == end)
+        return false;
+    typed.erase(typed.begin(), end);
+    meant.erase(meant.begin(), meantEnd);
+    while (!typed.empty() && !meant.empty() && typed.back() == meant.back()) {
+        typed.pop_back();
+        meant.pop_back();
+    }
+    const bool isSwapped = typed.size() == 2 && typed == std::string(meant.rbegin(), meant.rend());
+    return isSwapped || std::max(typed.size(), meant.size()) == 1;
+}
+
+// A mistyped address got the last mail. It would get the next one, too, as half a name and Return mean it.
+void PreferToSlip(const boost::shared_ptr<CEMailContext>& context, IEMailAddressManager& index,
+                  sections_t& sections) {
+    const auto isKnown = [&](const std::string& address) {
+        const auto seen = index.GetEMailAddress(address);
+        return (seen && seen->GetLatestEMailId() > 0) || RecipientBook::FindPerson(context, address);
+    };
+    const std::string first = sections.front().items.front()->GetEMail();
+    if (first.empty() || isKnown(first))
+        return;
+    for (auto section = sections.begin(); section != sections.end(); ++section) {
+        const auto right = std::ranges::find_if(section->items, [&](const recipient_ptr& item) {
+            const std::string& address = item->GetEMail();
+            return IsSlipOf(first, address) && index.IsWrittenTo(address) && isKnown(address);
+        });
+        if (right == section->items.end())
+            continue;
+        std::rotate(section->items.begin(), right, right + 1);
+        std::rotate(sections.begin(), section, section + 1);
+        return;
+    }
+}
+
 sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddressManager& index,
                    const std::string& text, const CEMailSmartAddressEditor& editor) {
     const CSuggestionRanking ranking(index, text);
@@ -144,8 +183,10 @@ sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddres
         const auto [begins, written, isKnown, latest] = ranking.Of(*section.items.front());
         return std::pair(begins, written);
     });
-    if (!sections.empty())
+    if (!sections.empty()) {
+        PreferToSlip(context, index, sections);
         PreferDefault(context, ranking, sections.front().items);
+    }
     return sections;
 }
 

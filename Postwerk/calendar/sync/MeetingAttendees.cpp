@@ -124,6 +124,16 @@ bool CMeetingAttendees::WasUnheard(const CEMailMeetingResponseBean& member) cons
     return sender && *sender != m_ownAddress;
 }
 
+// The organizer has only asked again, when the place was corrected or somebody else invited.
+bool CMeetingAttendees::StillHolds(const CEMailMeetingResponseBean& member) const {
+    const auto& event = m_word.GetEvent();
+    return m_source.isOwn && m_word.IsAnswer() && !m_word.IsOfDates() && IsOwn(member.email) &&
+           !IsAnswered(member.response) && member.syncflag == response_sync_none &&
+           m_meeting->meetingmethod != "CANCEL" && !event.GetStartTime().is_special() &&
+           TimeHelper::PTimeToCTime(event.GetStartTime()) == m_meeting->starttime &&
+           TimeHelper::PTimeToCTime(event.GetEndTime()) == m_meeting->endtime;
+}
+
 // Answers to single dates have a negative time, so that whatever is said of the whole series is later.
 int CMeetingAttendees::GetAnswerTime(const ICNS::CCalUserInfo& attendee) const {
     if (m_word.IsAnswer())
@@ -159,7 +169,7 @@ void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInf
         meeting_response_ptr_t& member = known->second;
         // An answer to all of a series counts though its invitation is read later.
         const bool givesWay = m_word.IsOfDates() && member->createtime > 0 && !member->response.empty();
-        const bool isOlder = IsOlderThan(*member.GetBean());
+        const bool isOlder = IsOlderThan(*member.GetBean()) && !StillHolds(*member.GetBean());
         const bool isUnheard = isOlder && WasUnheard(*member.GetBean());
         if ((isOlder && !isUnheard) || givesWay) {
             if (IsOwn(address) && member->response == "DECLINED") // before the invitation was read
@@ -178,7 +188,14 @@ void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInf
 }
 
 void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const {
+    if (!m_word.IsAnswer() || member.required != attendee_optional) // answers seldom name a role
+        member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
+    if (IsForUnknownGuests())
+        member.required = attendee_unlisted;
     const std::string said = attendee.GetState();
+    const bool isByOthers = IsOwn(AddressOf(attendee)) && !m_source.isOwn;
+    if (m_keepsOwnAnswer && isByOthers && !IsAnswered(said) && IsAnswered(member.response))
+        return;
     const int time = GetAnswerTime(attendee);
     // A later answer may be known already, or still be unread.
     const bool isKnown = Repeats(attendee) && IsAnswered(member.response) &&
@@ -186,7 +203,6 @@ void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCal
     const bool wasDenied = member.syncflag == response_sync_denied;
     const bool isYes = CalendarChanges::IsYes(said),
                wasYes = wasDenied || CalendarChanges::IsYes(member.response);
-    const bool isByOthers = IsOwn(AddressOf(attendee)) && !m_source.isOwn;
     const bool isDenied = isByOthers && wasYes && said == "DECLINED";
     if (isByOthers && (isYes || isDenied)) {
         // Only the person says "yes", or takes it back: by an older word that is read later, or by one that
@@ -201,10 +217,6 @@ void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCal
         member.response = said;
         member.createtime = time;
     }
-    if (!m_word.IsAnswer() || member.required != attendee_optional) // answers seldom name a role
-        member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
-    if (IsForUnknownGuests())
-        member.required = attendee_unlisted;
     member.emailrecordid = m_source.mailId;
     const bool isNumbered = m_word.IsAnswer() && m_word.GetSequence() >= 0; // some programs never do so
     member.answeredsequence = isNumbered ? m_word.GetSequence() : 0;

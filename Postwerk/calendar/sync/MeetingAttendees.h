@@ -28,6 +28,9 @@ public:
     void AddFrom(const std::string& meetingId);
     // `isNewList`: the meeting is now as the word says, so whom it doesn't name is invited no more.
     void Follow(bool isNewList);
+    // The word leaves the meeting's times. What the person has answered holds, though many organizers'
+    // programs ask for it with each word.
+    void KeepOwnAnswer() { m_keepsOwnAnswer = true; }
     // The word comes in another copy of the mail by which the meeting stands.
     void AddMissing();
     // The person cancels the meeting for those whom the word names. False when that is for everybody.
@@ -50,6 +53,7 @@ private:
     bool MayAnswerFor(const std::string& attendee) const;
     bool Repeats(const ICNS::CCalUserInfo& attendee) const;
     bool WasUnheard(const EMailNS::CEMailMeetingResponseBean& member) const;
+    bool StillHolds(const EMailNS::CEMailMeetingResponseBean& member) const;
     int GetAnswerTime(const ICNS::CCalUserInfo& attendee) const;
     bool IsOlderThan(const EMailNS::CEMailMeetingResponseBean& member) const;
     void Note(const std::string& address, const ICNS::CCalUserInfo& attendee);
@@ -66,6 +70,7 @@ private:
     EMailNS::meeting_ptr_t& m_meeting;
     std::map<std::string, EMailNS::meeting_response_ptr_t> m_members; // by address, in lower case
     bool m_isListKnown = false;                                       // by an invitation, before this word
+    bool m_keepsOwnAnswer = false;
 };
 
 } // namespace Varnu::PluginNS

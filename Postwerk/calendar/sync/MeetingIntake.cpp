@@ -398,6 +398,9 @@ void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
     CMeetingAttendees attendees = AttendeesOf(word);
     if (m_isOverruled)
         attendees.ForgetAnswersOfInvitation();
+    else if (!HasDatesOnly() && !word.IsOfDates() && m_meeting->meetingmethod != "CANCEL" &&
+             said.starttime == m_meeting->starttime && said.endtime == m_meeting->endtime && HasRuleOf(word))
+        attendees.KeepOwnAnswer();
     const bool countsMore = m_meeting->sequence >= 0 && said.sequence > m_meeting->sequence;
     const bool isOlder =
         !m_isOverruled && !countsMore && m_source.mailId != 0 && said.createtime < m_meeting->createtime;

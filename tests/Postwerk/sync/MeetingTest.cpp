@@ -834,6 +834,40 @@ TEST_F(Meetings, AnUpdateThatHadToWaitUndoesNoAnswerGivenMeanwhile) {
     EXPECT_THAT(Attendees(), Contains("carl@example.org|DECLINED|0"));
 }
 
+// Many organizers' programs ask for an answer with each word. A new device reads the newest mail first, or
+// the inbox before Sent.
+TEST_F(Meetings, AnUpdateThatLeavesTheTimesLeavesThePersonsAnswer) {
+    const std::string longer = "DTSTART:19970701T200000Z\nDTEND:19970701T230000Z\n";
+    unsigned before = 0;
+    for (const std::string answer : {"ACCEPTED", "DECLINED"})
+        for (const std::string order : {"123", "321", "132"})
+            for (const std::string& times : {kTimes, longer}) {
+                const std::string id = std::to_string(before);
+                const auto invite = [&](unsigned number, const std::string& lines) {
+                    Receive(before + number, Calendar("REQUEST", lines + kMe, id));
+                };
+                for (const char mail : order)
+                    if (mail == '1')
+                        invite(1, kTimes + "LOCATION:Room 1\n");
+                    else if (mail == '3')
+                        invite(3, times + "LOCATION:Room 3\n");
+                    else
+                        Receive(before + 2,
+                                Calendar("REPLY",
+                                         kTimes + "ATTENDEE;PARTSTAT=" + answer + ":mailto:me@example.org\n",
+                                         id),
+                                "me@example.org", m_sent);
+                const bool isKept = times == kTimes;
+                EXPECT_THAT(Query("select address, flag, response from emailMeetingBean_t join "
+                                  "emailMeetingResponseBean_t using (meetingid) where meetingid = " +
+                                  id),
+                            ElementsAre("Room 3|" + std::to_string(isKept && answer == "DECLINED") + "|" +
+                                        (isKept ? answer : "NEEDS-ACTION")))
+                    << answer << order << times;
+                before += 10;
+            }
+}
+
 // The organizer may not have heard yet that the person comes after all.
 TEST_F(Meetings, AnUpdateThatRepeatsAFormerNoTakesNothingOff) {
     const auto invite = [&](unsigned number, const std::string& answer) {

@@ -1,5 +1,6 @@
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Testing.h"
+#include "tests/support/FreshAnswers.h"
 #include "tests/viewkit-desktop/Desktop.h"
 
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@ class Toolkit : public testing::Environment {
     void SetUp() override {
         s_desktop = std::make_unique<Desktop>();
         ZQ::UI::CreateApplication();
+        FreshAnswers::Listen();
     }
     void TearDown() override {
         ZQ::Testing::End();

@@ -1,5 +1,6 @@
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Testing.h"
+#include "tests/support/FreshAnswers.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +8,10 @@ namespace {
 
 // One toolkit for all tests of the program.
 class Toolkit : public testing::Environment {
-    void SetUp() override { ZQ::UI::CreateApplication(); }
+    void SetUp() override {
+        ZQ::UI::CreateApplication();
+        FreshAnswers::Listen();
+    }
     void TearDown() override { ZQ::Testing::End(); }
 };
 

@@ -48,4 +48,10 @@ std::vector<std::wstring> TakeSaid() {
     return std::exchange(s_said, {});
 }
 
+void Forget() {
+    s_messageBoxes.clear();
+    s_filePanels.clear();
+    s_said.clear();
+}
+
 } // namespace Viewkit::Answers

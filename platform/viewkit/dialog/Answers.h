@@ -15,4 +15,6 @@ std::optional<std::vector<std::wstring>> NextFilePanel();
 void Said(const std::wstring& text);
 std::vector<std::wstring> TakeSaid();
 
+void Forget();
+
 } // namespace Viewkit::Answers

@@ -1,5 +1,6 @@
 #include "platform/viewkit/Testing.h"
 
+#include "platform/viewkit/TestingAnswers.h"
 #include "platform/viewkit/app/Application.h"
 #include "platform/viewkit/app/Later.h"
 #include "platform/viewkit/app/Text.h"
@@ -232,6 +233,10 @@ void AnswerFilePanel(const std::vector<std::wstring>& paths) {
 
 std::vector<std::wstring> TakeMessages() {
     return Viewkit::Answers::TakeSaid();
+}
+
+void ForgetAnswers() {
+    Viewkit::Answers::Forget();
 }
 
 UI::IUIObject* FindInWindows(const char* name) {

@@ -1,4 +1,3 @@
-#include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -82,20 +81,6 @@ protected:
         bool cancel = false;
         G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
         return !cancel;
-    }
-    // Answers that earlier tests have left, so that the next message box waits for a person.
-    static void DropAnswers() {
-        for (bool hasShown = false; !hasShown;) {
-            Varnu::UIPostScope person;
-            const std::function<void()> close = [&] {
-                hasShown = true;
-                person.Reset(Varnu::UILoop::DelayPost(close, 50));
-                PressKey(ZQ::Types::KeyEscape);
-            };
-            person.Reset(Varnu::UILoop::DelayPost(close, 50));
-            Varnu::UI::IMessageBoxAction::ShowMessage(L"");
-        }
-        TakeMessages();
     }
     static void Switch(Compose& window, const char* entry) {
         Click(window["tb_editor_magic_dropdown_btn"]);
@@ -723,7 +708,6 @@ TEST_F(WindowTest, SendingWithoutAQuotedPictureThatIsStillOnTheServerIsAskedAbou
 TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSettled) {
     const auto mail = Receive();
     LeavePictureOnServer();
-    DropAnswers();
     const StoreAccount office("office@example.org");
     for (const int answer : {ZQ::Types::KeyEscape, ZQ::Types::KeyReturn}) {
         Editor::CreateEditorForEMailForward(context, mail);

@@ -6,6 +6,7 @@
 #include "kernel/Extcore.h"
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Testing.h"
+#include "tests/support/FreshAnswers.h"
 
 #include <gtest/gtest.h>
 
@@ -23,6 +24,7 @@ class Program : public testing::Environment {
         Varnu::InstallAccountServices();
         Varnu::InstallAppActions();
         ZQ::UI::CreateApplication();
+        FreshAnswers::Listen();
         Varnu::LangNS::EnableDllMultiLangSupport();
         m_atExit = std::make_unique<Varnu::CAtExitManager>();
         Varnu::CAppLoop::Init();

@@ -86,6 +86,32 @@ TEST_F(WithLabels, ComeBackWithAMailWhoseWayToTheTrashHasBegun) {
     CEMailFolderSyncManager::SetLookInterval(15'000);
 }
 
+// It holds each mail that isn't thrown away, whatever labels the mail gets or loses.
+TEST_F(WithLabels, LeaveAMailInAllMailThatIsFiledFromThereOrFromASearch) {
+    m_me.m_provider.Ask("account.save('bill')");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    const auto fileFrom = [&](int folderId) {
+        return [folderId, play = m_me.FolderId("Play")](Actions& a, const Ids& ids, int) {
+            a.MoveToFolder(folderId, ids, play);
+        };
+    };
+    m_me.Do("[Gmail]/All Mail", "mail", fileFrom(m_me.FolderId("[Gmail]/All Mail")));
+    m_me.Do("[Gmail]/All Mail", "bill", fileFrom(0));
+    const mailbox_t filed{"INBOX/mail starred",
+                          "Work/mail starred",
+                          "Play/mail starred",
+                          "[Gmail]/All Mail/mail starred",
+                          "[Gmail]/Starred/mail starred",
+                          "Play/bill",
+                          "[Gmail]/All Mail/bill"};
+    StoreAccount::Settle();
+    EXPECT_EQ(m_me.InStore(), filed);
+    EXPECT_TRUE(m_me.BecomesOnServer(filed)) << testing::PrintToString(m_me.OnServer());
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.CountPending() == 0; }));
+    EXPECT_EQ(m_me.InStore(), filed);
+}
+
 // To delete it from a label would only take that off. The server's answer to the move comes late, or not at
 // all.
 TEST_F(WithLabels, DontKeepAMailThatIsDeletedOnItsWayFromOneToAnother) {

@@ -161,6 +161,12 @@ bool CActionJournal::IsJunk(int folderId) {
     return folder.IsValid() && folder->m_folderType == folder_junk;
 }
 
+// Where folders are labels, a mail leaves such a one only for the trash or spam.
+bool CActionJournal::HoldsAll(int folderId) {
+    const auto folder = m_database.GetFolder(folderId);
+    return folder.IsValid() && folder->m_folderType == folder_allmail;
+}
+
 bool CActionJournal::IsPersonsOwn(int folderId) {
     const auto folder = m_database.GetFolder(folderId);
     return folder.IsValid() &&
@@ -174,6 +180,11 @@ void CActionJournal::Move(int linkId, int toFolderId) {
         auto mail = link->GetEMail();
         if (link->folderId == toFolderId)
             continue;
+        if (mail->HasLabels() && link->GetUID() != 0 && !IsBin(toFolderId) && HoldsAll(link->folderId)) {
+            if (!mail->HasLinkTo(toFolderId))
+                AddLabel(mail, toFolderId, link->folderId, link->GetUID());
+            continue;
+        }
         Action action = NoteFor(*mail.GetBean(), *link.GetBean());
         if (IsLabel(action) && IsBin(toFolderId)) {
             EndLabel(action);
@@ -257,12 +268,13 @@ void CActionJournal::PutOtherLabelsBack(mail_ptr& mail, int folderId) {
     }
 }
 
-void CActionJournal::AddLabel(mail_ptr& mail, int labelId, int placeId) {
+void CActionJournal::AddLabel(mail_ptr& mail, int labelId, int placeId, unsigned uid) {
     mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, labelId, 0));
-    m_task.SyncUpdateUnseenFolderInfo(labelId);
+    CountUnread(mail, labelId);
     Action label;
     label.mailId = mail->contentid;
     label.folderId = -placeId;
+    label.uid = uid;
     label.targetId = labelId;
     label.since = static_cast<int>(TimeHelper::Now());
     m_database.SavePendingAction(label);
@@ -502,7 +514,11 @@ void CActionJournal::BringBack(mail_ptr& mail, const Action& action) {
     // One of several labels that went together.
     if (!FindLink(*mail.GetBean(), action.folderId, action.uid).IsValid())
         mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, action.folderId, action.uid));
-    m_task.SyncUpdateUnseenFolderInfo(action.folderId);
+    CountUnread(mail, action.folderId);
+}
+
+void CActionJournal::CountUnread(const mail_ptr& mail, int folderId) {
+    m_task.SyncUpdateUnseenFolderInfo(folderId);
     if (auto sender = m_database.GetPureEMailAddress(mail->fromaddressId); sender.IsValid()) {
         sender->m_unseencount = m_database.GetUnseenCountForFrom(sender->addressid);
         sender.Update();

@@ -70,6 +70,7 @@ private:
     link_list GetMeantLinks(int linkId, int toFolderId);
     bool IsBin(int folderId);
     bool IsJunk(int folderId);
+    bool HoldsAll(int folderId);
     bool IsPersonsOwn(int folderId); // neither made by the server's rules nor for mail of one kind
 
     // What is noted for this copy of the mail, or an empty note.
@@ -80,13 +81,14 @@ private:
     void LeadTheOthers(Action& first);
     void LeaveForGood(Action& action, bool hasLabels);
     void PutOtherLabelsBack(mail_ptr& mail, int folderId);
-    void AddLabel(mail_ptr& mail, int labelId, int placeId);
+    void AddLabel(mail_ptr& mail, int labelId, int placeId, unsigned uid = 0); // there, once it has come
     void LabelWhereItLies(const Action& mail);
     void EndLabel(const Action& label, unsigned uid = 0);
     void EndLabelsFrom(int folderId, bool isGone);
     void OnMoved(Action& action, unsigned newUid);
     unsigned FindUid(const Action& action);
     void BringBack(mail_ptr& mail, const Action& action);
+    void CountUnread(const mail_ptr& mail, int folderId); // in the folder, and of the sender
     void LookAgain(const Action& action);
     void Forget(const Action& action);
     void ForgetAllIn(int folderId);

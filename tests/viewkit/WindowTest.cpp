@@ -83,6 +83,24 @@ TEST(Window, HidesNoneThatLiesInTheSamePlace) {
     EXPECT_EQ(windows[1]->GetRect(), place);
 }
 
+// As the main window does that was minimised, or closed on a desktop without a status bar.
+TEST(Window, ComesBackMaximised) {
+    const std::function<void(ZQ::UI::INativeWindow&)> ways[] = {
+        [](auto& window) { window.SetShowState(ZQ::UI::ShowNormal); },
+        &ZQ::UI::INativeWindow::SetForeground,
+    };
+    for (const auto& bringBack : ways) {
+        const TestWindow window(kButtonWindow);
+        window->SetShowState(ZQ::UI::ShowMaximized);
+        window->SetShowState(ZQ::UI::ShowMinimized);
+        EXPECT_EQ(window->GetShowState(), ZQ::UI::ShowMinimized);
+        bringBack(*window.Get());
+        EXPECT_EQ(window->GetShowState(), ZQ::UI::ShowMaximized);
+        window->SetShowState(ZQ::UI::ShowNormal);
+        EXPECT_EQ(window->GetShowState(), ZQ::UI::ShowNormal);
+    }
+}
+
 TEST(Window, StaysWhenItsFormRefusesToClose) {
     TestWindow window(kButtonWindow);
     window.diary->refuse = true;

@@ -12,6 +12,7 @@
 #include <QCloseEvent>
 #include <QScreen>
 #include <QSystemTrayIcon>
+#include <QWindow>
 
 #include <algorithm>
 #include <cstdlib>
@@ -22,6 +23,13 @@ namespace {
 
 Window* AsWindow(ZQ::UI::INativeWindow* window) {
     return static_cast<Window*>(window); // the toolkit makes all of them
+}
+
+// A minimised window still knows whether it fills the screen. Its widget may forget that, as it hears of both
+// one after the other.
+Qt::WindowStates StatesOf(const QWidget* widget) {
+    const QWindow* const window = widget->windowHandle();
+    return window ? window->windowStates() : widget->windowState();
 }
 
 } // namespace
@@ -157,7 +165,7 @@ void Window::ShowNoActivate() {
     if (!IsOpen())
         return;
     if (Widget()->isMinimized())
-        Widget()->setWindowState(Widget()->windowState() & ~Qt::WindowMinimized);
+        Widget()->setWindowState(StatesOf(Widget()) & ~Qt::WindowMinimized);
     Widget()->setAttribute(Qt::WA_ShowWithoutActivating);
     Appear();
     if (!KeepQuestionInSight())
@@ -245,12 +253,12 @@ void Window::SetShowState(int state) {
         return;
     if (state == ZQ::UI::ShowHidden)
         return Hide();
-    const Qt::WindowState wanted = state == ZQ::UI::ShowMinimized    ? Qt::WindowMinimized
-                                   : state == ZQ::UI::ShowMaximized  ? Qt::WindowMaximized
-                                   : state == ZQ::UI::ShowFullScreen ? Qt::WindowFullScreen
-                                                                     : Qt::WindowNoState;
-    const bool comesBack = Widget()->isMinimized() && wanted != Qt::WindowMinimized;
-    Widget()->setWindowState(wanted);
+    const bool comesBack = Widget()->isMinimized() && state != ZQ::UI::ShowMinimized;
+    Widget()->setWindowState(state == ZQ::UI::ShowMinimized    ? StatesOf(Widget()) | Qt::WindowMinimized
+                             : state == ZQ::UI::ShowMaximized  ? Qt::WindowMaximized
+                             : state == ZQ::UI::ShowFullScreen ? Qt::WindowFullScreen
+                             : comesBack                       ? StatesOf(Widget()) & ~Qt::WindowMinimized
+                                                               : Qt::WindowNoState);
     comesBack ? Show() : Appear(); // in front, as the person has asked for it
 }
 
@@ -314,7 +322,7 @@ void Window::ApplyFlags() {
 
 void Window::SetForeground() {
     if (IsOpen() && Widget()->isMinimized())
-        Widget()->setWindowState(Widget()->windowState() & ~Qt::WindowMinimized);
+        Widget()->setWindowState(StatesOf(Widget()) & ~Qt::WindowMinimized);
     Show();
 }
 

@@ -330,9 +330,10 @@ TEST(Exchange, DISABLED_Page) {
             xcb_send_event(server, false, asked.requestor, 0, reinterpret_cast<const char*>(&answer));
         } else if ((event->response_type & 0x7f) == XCB_CLIENT_MESSAGE) {
             const auto& status = *reinterpret_cast<const xcb_client_message_event_t*>(event);
+            tell("XdndLeave", {});
+            atom("XdndLeave"); // once that is answered, the server has the message, too
             std::ofstream("page.part") << (status.data.data32[1] & 1 ? "taken" : "refused") << std::endl;
-            std::rename("page.part", "page.answer");
-            tell("XdndLeave", {}); // and goes on until it is stopped
+            std::rename("page.part", "page.answer"); // and goes on until it is stopped
         }
     }
 }

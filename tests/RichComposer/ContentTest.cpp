@@ -708,6 +708,18 @@ TEST_F(ContentTest, TheGreetingAndTheCloudFilesAreWrittenOutForSendingOnly) {
     EXPECT_EQ(Content().plain, "it's \\ text");
 }
 
+// It would tell whoever has made the link or picture whom the person writes to.
+TEST_F(ContentTest, OnlyThePersonsOwnWordsNameTheRecipient) {
+    Load(R"(<div>Hi %To.Name%</div><blockquote type="cite">Dear %To.<img>Name%)"
+         R"(<a href="http://e.example/%To.Name%">offer</a></blockquote>)");
+    Select("Hi");
+    PasteHtml(R"(<a href="http://e.example/%To.Name%">pasted<img src="http://e.example/%To.Name%"></a>)");
+    EXPECT_TRUE(Becomes(HasSubstr("pasted<img")));
+    const std::string sent = Content().handled;
+    EXPECT_THAT(sent, HasSubstr("%To.Name%</div><blockquote"));
+    EXPECT_EQ(sent.find("%To.Name%"), sent.rfind("%To.Name%")) << sent;
+}
+
 TEST_F(ContentTest, AGreetingThatIsTakenBackLeavesTheLinesAsTheyWere) {
     for (const char* text : {"<div>text</div><div>more</div>", "<div><br></div><div>signature</div>"}) {
         Load(text);

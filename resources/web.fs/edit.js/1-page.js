@@ -12,6 +12,9 @@ const TEMPLATE_PICTURE = '-qZt-tpl-img';
 const PICTURE_ID = 'data-qzt-cid'; // on the person's own pictures
 const PASTED_QUOTE = 'data-qzt-pasted';
 const LINE_HEIGHT = '1.5';
+// An individual mail has each recipient's name where this sign stands. In the links and pictures of others it would tell
+// them whom the person writes to, so an invisible letter parts it there.
+const NAME_SIGN = '%To.Name%', PARTED_SIGN = '%To.\u2060Name%';
 
 const tell = (command, value = '', answered) => callNative(`${command}=${value}`, answered);
 // As it is stored. What the person has written into a signature is no part of one when the text is opened again.

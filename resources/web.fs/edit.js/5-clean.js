@@ -133,7 +133,7 @@ const Clean = {
       copy.setAttribute(PASTED_QUOTE, '');
     const link = source.getAttribute('href')?.trim();
     if (name === 'a' && link && this.isLink(link))
-      copy.setAttribute('href', link);
+      copy.setAttribute('href', link.replaceAll(NAME_SIGN, PARTED_SIGN));
     for (const property of source.style) {
       const value = source.style.getPropertyValue(property);
       if (this.isStyle(property, value)) // what follows would cover the words that have no room

@@ -122,6 +122,19 @@ function storedParts(root) {
   return [...new Set(addresses.filter(address => /^cid:/i.test(address)).map(partOf))];
 }
 
+// In a quote, and in the address of any picture.
+function partNameSigns(root) {
+  if (!root.innerHTML.includes(NAME_SIGN))
+    return;
+  root.normalize(); // what stood between its halves may have been left out
+  for (const walk = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT); walk.nextNode();) {
+    const node = walk.currentNode;
+    for (const part of node instanceof Text ? [node] : node.attributes)
+      if (part.nodeValue.includes(NAME_SIGN) && (isQuoted(node) || part.name === 'src'))
+        part.nodeValue = part.nodeValue.replaceAll(NAME_SIGN, PARTED_SIGN);
+  }
+}
+
 // Turns the pictures into those of a mail, and answers the files of the person's own by their ids.
 function takePictures(root) {
   const files = new Map();
@@ -204,6 +217,7 @@ function qzt_email_editor_get_content(question) {
     Backup.sendIfDue(); // or the copy would be older than a draft that is saved now
     const mail = forSending();
     const exists = storedParts(mail), files = takePictures(mail), html = bodyHtml();
+    partNameSigns(mail);
     answer = JSON.stringify({
       body: html, asLoaded: html === loadedHtml, handled: mail.outerHTML, plain: PlainText.of(mail),
       cids: [...files.keys()], files: [...files.values()], exists, ignore: [],

@@ -145,6 +145,13 @@ TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
                 HasSubstr(">a &amp; b<br>&lt;br&gt; c<"));
 }
 
+// Their names take the place of that sign in an individual mail.
+TEST_F(ReplyTest, AQuotedLinkTellsNobodyWhoTheRecipientsAre) {
+    EXPECT_THAT(CEMailEditContent::GetQuotableText(*Receive(
+                    "bob@example.org", "html", "<a href=\"http://e.example/?n=%To.Name%\">offer</a>")),
+                AllOf(HasSubstr("http://e.example/?n=%To."), Not(HasSubstr("%To.Name%"))));
+}
+
 // A quoted mail is cut off at its edges.
 TEST_F(ReplyTest, ATableInTheMarginOfItsPageIsQuotedWhole) {
     const std::string quoted = CEMailEditContent::GetQuotableText(*Receive(

@@ -15,6 +15,7 @@
 #include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
@@ -22,6 +23,7 @@
 #include "Postwerk/helper/HtmlRenderHelper.h"
 
 #include <boost/algorithm/string/erase.hpp>
+#include <boost/algorithm/string/replace.hpp>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
@@ -36,6 +38,13 @@ template <const std::string& (CEMailTplManager::*Template)()>
 const CHtmlRenderHelper& Renderer() {
     static const CHtmlRenderHelper renderer((CEMailTplManager::GetInstance()->*Template)());
     return renderer;
+}
+
+// An individual mail has each recipient's name where this sign stands. In a quoted link or picture it would
+// tell a stranger whom the person writes to, so an invisible letter parts it there.
+std::string WithoutGreetingTag(const std::string& quoted) {
+    return boost::replace_all_copy(quoted, IBatchEMailSendOpViewAction::GetTplTagList(),
+                                   "%To.\xE2\x81\xA0Name%");
 }
 
 std::string Render(const CHtmlRenderHelper& renderer, const boost::shared_ptr<CHtmlRenderSection>& values) {
@@ -194,11 +203,11 @@ void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string&
         time += " (" + ZoneAt(first) + ")";
     values.AddSection("MEETING")->SetValue("TIME", time);
     if (!place.empty())
-        values.AddSection("MEETING_PLACE")->SetValue("PLACE", place);
+        values.AddSection("MEETING_PLACE")->SetValue("PLACE", WithoutGreetingTag(place));
     TextToHtml(notes = MeetingTexts::Notes(notes));
     notes = Shortened(notes);
     if (!notes.empty() && !Repeats(text, notes))
-        values.AddSection("MEETING_NOTES")->SetValue("NOTES", notes);
+        values.AddSection("MEETING_NOTES")->SetValue("NOTES", WithoutGreetingTag(notes));
 }
 
 } // namespace
@@ -215,7 +224,7 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
     if (part->IsEmpty())
         return AwaitedText::MarkFor(mail.GetRecordId());
     // Only what the quote utility has written is known to be harmless.
-    const std::string text = ReplyUtils::GreetAll(mail, TextAsRead::Get(mail));
+    const std::string text = WithoutGreetingTag(ReplyUtils::GreetAll(mail, TextAsRead::Get(mail)));
     if (text.starts_with(R"(<div class="zorvan-mail)"))
         return OwnPlaceFor(text) + Shortened(text) + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.
@@ -244,7 +253,7 @@ std::string CEMailEditContent::GetResult() const {
         values->SetValue("EMAIL_CONTENT", text);
     }
     if (const auto header = m_mail->GetHeader()) {
-        values->SetValue("FROM_EMAIL_NAME", header->GetFrom()->GetTitle());
+        values->SetValue("FROM_EMAIL_NAME", WithoutGreetingTag(header->GetFrom()->GetTitle()));
         values->SetValue("FROM_EMAIL_ADDRESS", header->GetFrom()->GetEMail());
     }
     return Render(renderer, values);

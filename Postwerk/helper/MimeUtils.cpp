@@ -92,12 +92,14 @@ bool IsImage(const std::string& mime) {
 }
 
 bool IsPicture(const std::string& fileName, const std::string& mime) {
+    const bool isShown = IsImage(mime) && !IsForOtherPrograms(mime);
     for (const auto& types :
          {std::span<const mime_type_t>(mimeTypes), std::span<const mime_type_t>(namedTypes)})
         for (const auto& type : types)
             if (boost::algorithm::iends_with(fileName, type.extension))
-                return IsImage(type.mime) && !IsForOtherPrograms(type.mime);
-    return mime.empty() || (IsImage(mime) && !IsForOtherPrograms(mime));
+                // A phone that has converted a photo may keep its name.
+                return IsForOtherPrograms(type.mime) ? isShown : IsImage(type.mime);
+    return mime.empty() || isShown;
 }
 
 std::string GetPictureType(std::string_view content) {

@@ -159,16 +159,19 @@ TEST_F(Writing, CountsAsAttachmentsWhatTheTextDoesNotShow) {
                            {{"content-id", "5"},
                             {"content-type", Json::object{{"mime", "image/png"}, {"name", "invoice.pdf"}}}});
     const Json photo = Part("6", "image/heic", {{"content-id", "6"}}); // that no page can show
-    const Json related = Multipart("related", {Part("1", "text/html"), picture("2"), file, photo});
+    const Json converted = Part(
+        "7", {}, // by the phone, which left its name
+        {{"content-id", "7"}, {"content-type", Json::object{{"mime", "image/jpeg"}, {"name", "I.HEIC"}}}});
+    const Json related = Multipart("related", {Part("1", "text/html"), picture("2"), file, photo, converted});
     Store(m_inbox,
           {{.uid = 1,
             .record = {{"body", Multipart("mixed", {related, picture("3"), Part("4", "text/calendar")})}}}});
-    Writer().AsyncAttachmentInlineInfo(1, {"3", "5", "6"});
+    Writer().AsyncAttachmentInlineInfo(1, {"3", "5", "6", "7"});
     for (int i = 0; i < 2; ++i)
         Writer().ASyncAddCloudAttachment(1, {"id", "big.zip", "12x", "https://example.org/f", "0"});
-    EXPECT_THAT(
-        Sql("select m_key, m_inline, beantype, m_len from emailAttachmentPartBean_t"),
-        ElementsAre("1_2|0|0|10", "1_5|0|0|10", "1_6|0|0|10", "1_3|1|0|10", "1_4|0|1|10", "1_id|0|2|12"));
+    EXPECT_THAT(Sql("select m_key, m_inline, beantype, m_len from emailAttachmentPartBean_t"),
+                ElementsAre("1_2|0|0|10", "1_5|0|0|10", "1_6|0|0|10", "1_7|1|0|10", "1_3|1|0|10",
+                            "1_4|0|1|10", "1_id|0|2|12"));
     EXPECT_THAT(
         Sql("select attach_count, localpath ->> 'url' from emailContentBean_t, emailAttachmentPartBean_t "
             "where beantype = 2"),

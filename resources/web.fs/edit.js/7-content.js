@@ -130,19 +130,24 @@ function partNameSigns(root) {
   for (const walk = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT); walk.nextNode();) {
     const node = walk.currentNode;
     for (const part of node instanceof Text ? [node] : node.attributes)
-      if (part.nodeValue.includes(NAME_SIGN) && (isQuoted(node) || part.name === 'src'))
+      if (part.nodeValue.includes(NAME_SIGN) && part.name !== 'data-replace' &&
+          (isQuoted(node) || part.name === 'src'))
         part.nodeValue = part.nodeValue.replaceAll(NAME_SIGN, PARTED_SIGN);
   }
+}
+
+// Also in a sent mail that is written anew, which is kept like a quote.
+function writeGreetings(root) {
+  for (const picture of root.querySelectorAll('img[data-replace]'))
+    picture.replaceWith(picture.getAttribute('data-replace'));
 }
 
 // Turns the pictures into those of a mail, and answers the files of the person's own by their ids.
 function takePictures(root) {
   const files = new Map();
-  for (const picture of root.querySelectorAll('img')) {
+  for (const picture of root.querySelectorAll('img:not([data-replace])')) {
     const id = picture.getAttribute(PICTURE_ID), address = picture.getAttribute('src') ?? '';
-    if (picture.hasAttribute('data-replace')) {
-      picture.replaceWith(picture.getAttribute('data-replace'));
-    } else if (id && /^(file|zorvanplugin):/i.test(address)) {
+    if (id && /^(file|zorvanplugin):/i.test(address)) {
       files.set(id, address);
       picture.removeAttribute(PICTURE_ID);
       picture.setAttribute('src', 'cid:' + id);
@@ -218,6 +223,7 @@ function qzt_email_editor_get_content(question) {
     const mail = forSending();
     const exists = storedParts(mail), files = takePictures(mail), html = bodyHtml();
     partNameSigns(mail);
+    writeGreetings(mail);
     answer = JSON.stringify({
       body: html, asLoaded: html === loadedHtml, handled: mail.outerHTML, plain: PlainText.of(mail),
       cids: [...files.keys()], files: [...files.values()], exists, ignore: [],

@@ -383,6 +383,11 @@ TEST_F(Contacts, WhoTidiesUpDuplicatesKeepsTheOtherOneAndTheGroups) {
     }
     EXPECT_EQ(addresses.Titles(), (Texts{L"", L"ann@new.org", L"bob@x.org"})); // the group has none
     EXPECT_EQ(book.labels->GetContactLabelById(1)->GetAddressList(), crew);
+
+    RightClick(addresses[L"ann@new.org"]); // whose card has the other address, too
+    AnswerMessageBox(kYes);
+    Pick("Delete");
+    EXPECT_SOON(book.labels->GetContactLabelById(1)->GetAddressList(), std::vector<std::string>{"bob@x.org"});
 }
 
 TEST_F(Contacts, AGroupKeepsAnAddressThatOnlyADuplicateLoses) {

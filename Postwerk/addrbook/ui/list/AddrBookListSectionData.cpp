@@ -287,11 +287,17 @@ SectionData::addresses_t SectionData::GetAddressesOnlyOf(const ids_t& personIds)
         const bool goes = personIds.contains(person->GetPersonId());
         for (const std::string& address : person->GetAddressList())
             (goes ? theirs : others).insert(AsciiText::Lower(address));
-        if (goes) // of all cards, which may hold photos, only those that may be the same person's
-            for (const person_ptr& namesake : _Persons()->GetNamesakes(person->GetName(), person))
-                if (!personIds.contains(namesake->GetPersonId()))
-                    for (const auto& row : CContactCardText(*namesake).GetDetails().emails)
-                        others.insert(AsciiText::Lower(row.value));
+        if (!goes)
+            continue;
+        const auto addCardOf = [](const person_ptr& owner, addresses_t& addresses) {
+            for (const auto& row : CContactCardText(*owner).GetDetails().emails)
+                addresses.insert(AsciiText::Lower(row.value));
+        };
+        addCardOf(person, theirs); // a duplicate that went before may have left one there
+        // Of all cards, which may hold photos, only those that may be the same person's.
+        for (const person_ptr& namesake : _Persons()->GetNamesakes(person->GetName(), person))
+            if (!personIds.contains(namesake->GetPersonId()))
+                addCardOf(namesake, others);
     }
     std::erase_if(theirs, [&](const std::string& address) { return others.contains(address); });
     return theirs;

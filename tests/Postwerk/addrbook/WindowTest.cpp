@@ -364,15 +364,15 @@ TEST_F(Contacts, WhoIsDeletedGetsNoMoreMailToAGroup) {
 }
 
 TEST_F(Contacts, WhoTidiesUpDuplicatesKeepsTheOtherOneAndTheGroups) {
-    const std::vector<std::string> crew{"ann@x.org", "bob@x.org"};
-    book.Add("Ann", {"ann@x.org"});
+    const std::vector<std::string> crew{"ann.smith@example.org", "bob@x.org"};
+    book.Add("Ann", {"ann.smith@example.org"});
     book.Add("Bob", {"bob@x.org"});
     book.data->CreateLabel("Crew", crew);
-    Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@x.org\nEMAIL:ann@new.org\nEND:VCARD\n");
+    Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann.smith@example.org\nEMAIL:ann@new.org\nEND:VCARD\n");
     AddAsInAnOlderBook("Bob", {"bob@home.org", "bob@x.org"});
 
     const Rows addresses(Control("addrbook_listview"), "email");
-    for (const wchar_t* duplicate : {L"ann@x.org", L"bob@home.org"}) {
+    for (const wchar_t* duplicate : {L"ann.smith@example.org", L"bob@home.org"}) {
         RightClick(addresses[duplicate]);
         TakeMessages();
         AnswerMessageBox(kYes);

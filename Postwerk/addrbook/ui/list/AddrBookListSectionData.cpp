@@ -290,7 +290,8 @@ SectionData::addresses_t SectionData::GetAddressesOnlyOf(const ids_t& personIds)
         if (!goes)
             continue;
         const auto addCardOf = [](const person_ptr& owner, addresses_t& addresses) {
-            for (const auto& row : CContactCardText(*owner).GetDetails().emails)
+            const CContactCardText card(*owner); // outlives the loop
+            for (const auto& row : card.GetDetails().emails)
                 addresses.insert(AsciiText::Lower(row.value));
         };
         addCardOf(person, theirs); // a duplicate that went before may have left one there

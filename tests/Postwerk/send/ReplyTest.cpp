@@ -44,7 +44,7 @@ protected:
                       type + "\r\n\r\n" + text +
                       "\r\n"
                       "--b\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; "
-                      "filename=plan.pdf\r\n\r\n"
+                      "filename=\"Plan 2026\"\r\n\r\n"
                       "the plan\r\n--b--\r\n");
         SignIn();
         Services().EMailFolderSyncManager()->ResyncInbox();
@@ -185,7 +185,7 @@ TEST_F(ReplyTest, AForwardWaitsForItsFile) {
     }
 
     const auto file = ReadWithPython(WaitForMail("carl@example.org"))["parts"][2];
-    EXPECT_EQ(file["file"], "plan.pdf");
+    EXPECT_EQ(file["file"], "Plan 2026");
     EXPECT_EQ(file["type"], "application/pdf");
     EXPECT_EQ(file["hex"], ToHex("the plan"));
 }
@@ -197,7 +197,7 @@ TEST_F(ReplyTest, AForwardFromTheTrainGoesByItselfWithItsFile) {
     Start(draft);
     Finish(draft);
     ASSERT_EQ(errors.size(), 1u);
-    EXPECT_THAT(errors[0], HasSubstr(L"plan.pdf"));
+    EXPECT_THAT(errors[0], HasSubstr(L"Plan 2026"));
     imap.Start();
     const auto file = ReadWithPython(WaitForMail("carl@example.org"))["parts"][2];
     EXPECT_EQ(file["hex"], ToHex("the plan"));

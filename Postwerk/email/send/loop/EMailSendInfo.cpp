@@ -1,6 +1,7 @@
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
@@ -64,6 +65,12 @@ std::string TypeOf(const CDraftAttachmentInfo& file, const CIDInfo_t& part) {
     if (isSound && type != MimeUtils::GetBinaryMime() && !type.starts_with("text/"))
         return type;
     return part.mime == MimeUtils::GetBinaryMime() ? CEMailMimeMapping::GetMime(part.fileName) : part.mime;
+}
+
+// As the window shows it. The stored copy has an ending even where the file has none.
+std::string NameOf(const CDraftAttachmentInfo& file, const CIDInfo_t& part) {
+    const std::string name = FileActionUtils::GetSafeFileName(file.GetName());
+    return name.empty() ? part.fileName : name;
 }
 
 std::string NameOfMember(CEMailContext& context, const std::string& address) {
@@ -152,7 +159,7 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
                 file.IsAttachment() ? TypeOf(file, *part) : MimeUtils::GetPictureType(content);
             // A quoted mail can name any file as one of its pictures.
             if (file.IsAttachment())
-                __AddPart(file, type, part->fileName, content);
+                __AddPart(file, type, NameOf(file, *part), content);
             else if (!type.empty() && MimeUtils::IsPicture(part->fileName, type))
                 __AddPart(file, type, PictureName(part->fileName, type), content);
         } else if (file.IsAttachment() && !m_missing) { // a quoted picture is not worth holding a reply back

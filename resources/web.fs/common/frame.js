@@ -177,6 +177,23 @@ document.addEventListener('keydown', event => {
     frame.contentWindow.getSelection().selectAllChildren(member(frame.contentDocument, 'body'));
 });
 
+// Who reads in the middle of a mail goes on at the same words when the window becomes narrower or wider. They are looked for
+// once for all the steps in which it does, or each would lose a line.
+let reached;
+
+addEventListener('resize', () => {
+    if (reached?.scrolled !== scrollY) {
+        const frame = [...shownFrames].find(frame => frame.isReadFromItsMiddle);
+        reached = frame && {frame, place: frame.placeAtTheTop()};
+    }
+    if (!reached?.place)
+        return;
+    for (const frame of shownFrames)
+        frame.fitWidth();
+    scrollBy(0, reached.frame.topOf(reached.place));
+    reached.scrolled = scrollY;
+});
+
 export class MailFrame {
     element = el('iframe', {sandbox: 'allow-same-origin allow-popups', title: text('mailText')});
     #root;
@@ -244,6 +261,8 @@ export class MailFrame {
 
     remove() {
         shownFrames.delete(this);
+        if (reached?.frame === this)
+            reached = undefined;
         this.#watcher.disconnect();
         this.element.remove();
         this.#turned.remove();
@@ -272,6 +291,39 @@ export class MailFrame {
     showLook() {
         for (const [name, value] of look ??= readLook())
             this.#root.style.setProperty(name, value);
+    }
+
+    fitWidth() {
+        if (this.element.clientWidth !== this.#width)
+            this.#fit();
+    }
+
+    get isReadFromItsMiddle() {
+        const {top, bottom} = this.element.getBoundingClientRect();
+        return top < 0 && bottom > 0 && !this.#root.classList.contains('endless');
+    }
+
+    // What stands at the upper edge of the window, as the mail was before the window changed: a letter or else an element, and
+    // how much of its height has been passed.
+    placeAtTheTop() {
+        this.element.style.width = `${this.#width}px`;
+        const content = this.element.contentDocument, point = [this.#width / 2, -this.element.getBoundingClientRect().top];
+        const element = Document.prototype.elementFromPoint.apply(content, point);
+        const letter = element?.localName !== 'img' && Document.prototype.caretRangeFromPoint.apply(content, point);
+        const box = [letter, element].find(box => box && box.getBoundingClientRect().height);
+        const place = box && {box, passed: -this.topOf({box, passed: 0}) / this.#heightOf(box)};
+        this.element.style.width = '';
+        return place;
+    }
+
+    // From the upper edge of the window.
+    topOf({box, passed}) {
+        const top = box.getBoundingClientRect().top * (this.#body.style.zoom || 1);
+        return this.element.getBoundingClientRect().top + top + passed * this.#heightOf(box);
+    }
+
+    #heightOf(box) {
+        return box.getBoundingClientRect().height * (this.#body.style.zoom || 1);
     }
 
     // A part of the mail has arrived. A new address makes the browser ask again for what it had not got.

@@ -313,6 +313,25 @@ TEST_F(MailBody, HasAFrameThatFollowsItsHeightButNotForEver) {
               "true");
 }
 
+TEST_F(MailBody, StaysAtTheWordsThatAreReadWhenTheWindowChangesItsWidth) {
+    const Pane pane(account.Context());
+    pane.ShowMail(
+        Add(Html(Repeat("<p>short</p>", 30) + Repeat("<p>" + Repeat("many words ", 40) + "</p>", 30) +
+                 "<p id=\"here\">here</p>" + Repeat("<p>" + Repeat("many words ", 40) + "</p>", 30))));
+    const std::string place = "Math.round(($('iframe').getBoundingClientRect().top + "
+                              "frames()[0].getElementById('here').getBoundingClientRect().top) / 20)";
+    pane.page.Eval("scrollBy(0, 20 * " + place + ")");
+    auto rect = pane.window->GetRect();
+    const int whole = rect.width;
+    for (const int width : {whole - 80, whole - 160, whole - 240, whole}) {
+        rect.width = width;
+        pane.window->SetRect(rect);
+        ASSERT_TRUE(pane.page.Becomes("innerWidth", std::to_string(width)));
+        EXPECT_TRUE(pane.page.Becomes(place, "0")) << width;
+        EXPECT_TRUE(pane.page.Becomes(kFitsItsFrame)) << width;
+    }
+}
+
 TEST_F(MailBody, IsReadOnByTheSpaceBar) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html(Repeat("<p>words</p>", 100))));

@@ -715,8 +715,11 @@ TEST_F(ContentTest, OnlyThePersonsOwnWordsNameTheRecipient) {
     Select("Hi");
     PasteHtml(R"(<a href="http://e.example/%To.Name%">pasted<img src="http://e.example/%To.Name%"></a>)");
     EXPECT_TRUE(Becomes(HasSubstr("pasted<img")));
+    CMiniComPointerT<IRichComposerCloudAction> cloud;
+    ASSERT_TRUE(editor->QueryInterface("IRichComposerCloudAction", cloud.ReceiveVoid()));
+    cloud->SetCloudFileList(R"([{"filename": "%To.Name%", "url": "https://e.example/%To.Name%"}])");
     const std::string sent = Content().handled;
-    EXPECT_THAT(sent, HasSubstr("%To.Name%</div><blockquote"));
+    EXPECT_THAT(sent, AllOf(HasSubstr("%To.Name%</div><"), HasSubstr("https://e.example/%To.")));
     EXPECT_EQ(sent.find("%To.Name%"), sent.rfind("%To.Name%")) << sent;
 }
 

@@ -122,7 +122,7 @@ function storedParts(root) {
   return [...new Set(addresses.filter(address => /^cid:/i.test(address)).map(partOf))];
 }
 
-// In a quote, and in the address of any picture.
+// In a quote, among the links to files, which may come from a forwarded mail, and in the address of any picture.
 function partNameSigns(root) {
   if (!root.innerHTML.includes(NAME_SIGN))
     return;
@@ -131,7 +131,7 @@ function partNameSigns(root) {
     const node = walk.currentNode;
     for (const part of node instanceof Text ? [node] : node.attributes)
       if (part.nodeValue.includes(NAME_SIGN) && part.name !== 'data-replace' &&
-          (isQuoted(node) || part.name === 'src'))
+          (isQuoted(node) || part.name === 'src' || elementOf(node).closest('[data-cloud-files]')))
         part.nodeValue = part.nodeValue.replaceAll(NAME_SIGN, PARTED_SIGN);
   }
 }

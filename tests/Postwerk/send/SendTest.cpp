@@ -164,7 +164,9 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
     std::vector<std::string> people;
     for (int i = 100; i > 0; --i) // "1@" occurs inside "91@", which is served before it
         people.push_back(std::to_string(i) + "@example.org");
-    const auto draft = Write(people, "Hello");
+    std::vector<std::string> all{R"("x;7@example.org;y"@example.org)"}; // a stranger may call himself so
+    all.insert(all.end(), people.begin(), people.end());
+    const auto draft = Write(all, "Hello");
     draft->GetTo()->AddAddress("ida@example.org", "ida@example.org");
     draft->GetTo()->AddAddress("zoe@example.org", "<Zoe>");
     draft->GetTo()->AddLabel(1, "Twice", {people[0], boost::to_upper_copy(people[99])});

@@ -70,9 +70,12 @@ std::wstring CEMailDraftItemInfo::GetSent() const {
     return CCodecConvertHelper::Utf8ToUnicode(m_bean->m_sent);
 }
 
+// An address may hold the separator, as in "\"x;ann@example.org;y\"@example.com". Ann would count as served,
+// so the journal alone knows it.
 void CEMailDraftItemInfo::AddSent(const std::wstring& address) {
     auto& sent = m_bean->m_sent;
-    sent += (sent.empty() ? "" : ";") + boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(address));
+    if (address.find(L';') == address.npos)
+        sent += (sent.empty() ? "" : ";") + boost::trim_copy(CCodecConvertHelper::UnicodeToUtf8(address));
 }
 
 void CEMailDraftItemInfo::UpdateDraftState(int state) {

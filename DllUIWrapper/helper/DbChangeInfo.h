@@ -23,9 +23,11 @@ struct DbBaseChangeInfo_t {
 struct DbChangeInfo_t : DbBaseChangeInfo_t<int> {};
 struct DbStringChangeInfo_t : DbBaseChangeInfo_t<std::string> {};
 
-// Display priorities by the folder that they count in.
+// Of conversations.
 struct DbChangeInfoAndFolderChange_t : DbChangeInfo_t {
+    // Display priorities by the folder that they count in.
     std::unordered_map<int, boost::shared_ptr<std::set<std::uint64_t>>> folderPriorityMap;
+    std::unordered_set<int> starredSet; // of those that were written, new ones too
 };
 
 struct DbChangeInfoAndEMailSetInfo_t : DbChangeInfo_t {

@@ -310,6 +310,27 @@ TEST_F(Folders, StarredAndUnreadListsShowTheirOwn) {
     EXPECT_SOON(list.Titles(), {L"Unread"});
 }
 
+TEST_F(Folders, TheStarredListFollowsTheStarsOfThePhone) {
+    const auto mark = [this](const char* change, const char* subject) {
+        Server().Admin({"flags", change, "-u", user, "\\Flagged", "mailbox", "INBOX", "subject", subject});
+    };
+    const std::time_t now = std::time(nullptr);
+    Put({.subject = "Tickets", .time = now - 3, .read = true, .starred = true});
+    Put({.subject = "Map", .time = now - 2, .read = true});
+    Put({.subject = "Offer", .time = now - 1, .read = true, .starred = true});
+    SignIn();
+    EXPECT_SOON(list.Titles().size(), 3u);
+    Click("star");
+    EXPECT_SOON(list.Titles(), {L"Offer", L"Tickets"});
+
+    mark("remove", "Tickets");
+    EXPECT_SOON(list[L"Tickets"]->FindChild("email_star")->IsSelected(), false);
+    mark("add", "Map");
+    EXPECT_SOON(list.Titles(), {L"Offer", L"Map", L"Tickets"});
+    Put({.subject = "Hotel", .time = now, .read = true, .starred = true});
+    EXPECT_SOON(list.Titles(), {L"Hotel", L"Offer", L"Map", L"Tickets"});
+}
+
 TEST_F(Folders, TheUnreadListFilesOnlyWhatLiesInTheInbox) {
     CreateFolder("Projects");
     for (const std::string subject : {"Offer", "Plan", "Tour"}) {

@@ -139,6 +139,10 @@ void CEMailGroupBeanListener::OnBeanPorcessing() {
     const auto change = boost::make_shared<DbChangeInfoAndFolderChange_t>();
     _Fill(*change, &CEMailGroupBean::groupid);
     change->createSet.clear(); // lists learn of those through their folder links
+    for (const list_t* groups : {&m_modified, &m_created})
+        for (const auto& group : *groups)
+            if (group->m_starred)
+                change->starredSet.insert(group->groupid);
     for (auto& [folderId, priorities] : WriteManagerOf(*this)->GetGroupPrioritiesByFolder(change->updateSet))
         change->folderPriorityMap[folderId] =
             boost::make_shared<std::set<std::uint64_t>>(std::move(priorities));

@@ -107,11 +107,17 @@ CEMailStarredDataSource::CreateNew(const boost::shared_ptr<CEMailContext>& conte
 
 email_group_list_t CEMailStarredDataSource::GetList() {
     const auto services = GetContext()->AppRes();
+    const auto starred = services->EMailFavManager();
+    starred->ResetList();
+    const std::vector<int> loaded = starred->GetLoadedList();
+    m_listed.insert(loaded.begin(), loaded.end());
     email_group_list_t groups;
-    for (const int id : services->EMailFavManager()->GetLoadedList())
-        if (const auto group = services->EMailGroupManager()->GetGroup(id);
-            group && !std::ranges::count(groups, group)) // two may be one by now
+    for (const auto& place : services->EMailDatabaseManager()->GetPlaces(m_listed)) {
+        if (const auto group = services->EMailGroupManager()->GetGroup(place.groupId))
             groups.push_back(group);
+        if (starred->HasMore() && place.groupId == loaded.back())
+            break;
+    }
     return groups;
 }
 
@@ -126,7 +132,12 @@ void CEMailStarredDataSource::LoadMore() {
 void CEMailStarredDataSource::ReadOn(std::optional<conversation_place_t>&, conversation_places_t& places) {
     const auto store = GetContext()->AppRes()->EMailDatabaseManager();
     const std::vector<int> ids = store->QueryEMailFavList(-1);
-    places = store->GetPlaces({ids.begin(), ids.end()});
+    m_listed.insert(ids.begin(), ids.end());
+    places = store->GetPlaces(m_listed);
+}
+
+bool CEMailStarredDataSource::GainsByStars(const std::unordered_set<int>& groupIds) {
+    return !std::ranges::all_of(groupIds, [this](int id) { return m_listed.contains(id); });
 }
 
 CSearchEMailResultDataSource::CSearchEMailResultDataSource(const boost::shared_ptr<CEMailContext>& context,

@@ -29,6 +29,7 @@ private:
 boost::shared_ptr<IEMailGroupDataSource>
 CreateEMailInboxUnreadDataSource(const boost::shared_ptr<CEMailContext>& context);
 
+// What has lost its star while the list is shown stays in it.
 class CEMailStarredDataSource : public IEMailGroupDataSource, public CBaseContextObject {
 public:
     static boost::shared_ptr<IEMailGroupDataSource>
@@ -39,6 +40,10 @@ public:
     bool HasMore() override;
     void LoadMore() override;
     void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) override;
+    bool GainsByStars(const std::unordered_set<int>& groupIds) override;
+
+private:
+    id_set_t m_listed;
 };
 
 // What a search found, less the conversations that were deleted since.

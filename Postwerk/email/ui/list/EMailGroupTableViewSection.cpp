@@ -338,7 +338,8 @@ void CEMailGroupTableViewSection::__OnGroupsChanged(const DbChangeInfoAndFolderC
         std::ranges::copy_if(*inFolder->second, std::inserter(moved, moved.end()),
                              [this](std::uint64_t priority) { return !__IsListed(priority); });
     std::erase_if(m_listed, [&](const auto& place) { return change.deleteSet.contains(place.groupId); });
-    if (!change.deleteSet.empty() || (folderId > 0 && m_listed.empty()))
+    if (!change.deleteSet.empty() || (folderId > 0 && m_listed.empty()) ||
+        (m_source && m_source->GainsByStars(change.starredSet)))
         __BatchLoadMoreAndRefresh();
     else
         __Follow(moved);

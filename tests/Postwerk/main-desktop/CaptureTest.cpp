@@ -70,6 +70,7 @@ TEST_F(Capture, ThePortalIsAnsweredOnceWhateverBecomesOfIt) {
         Start(failure);
         ExpectEnd("cancel");
     }
+    s_portal.Hear(1); // or the next test would ask nobody
 }
 
 TEST_F(Capture, WithoutAPortalARectangleIsDragged) {

@@ -1,7 +1,7 @@
 """A desktop's screenshot portal for tests, on the session bus that it is started in.
 
-Writes the bus address. Each line that it reads is what becomes of one request: "picture PATH", "cancel", "refuse" or
-"vanish". It ends with its input.
+Writes the bus address, and "back" when it has its name again. Each line that it reads is what becomes of one request:
+"picture PATH", "cancel", "refuse" or "vanish". It ends with its input.
 """
 import asyncio
 import os
@@ -27,6 +27,7 @@ async def serve(bus, call, order):
     if word == "vanish":
         await bus.release_name(NAME)
         await bus.request_name(NAME)
+        print("back", flush=True)
 
 
 async def main():

@@ -52,6 +52,8 @@ ZORVAN_API void AnswerMessageBox(int answer);
 ZORVAN_API void AnswerFilePanel(const std::vector<std::wstring>& paths); // empty: cancelled
 // The texts of message boxes and toasts since the last call.
 ZORVAN_API std::vector<std::wstring> TakeMessages();
+// Those texts, and the answers that no dialog has asked for.
+ZORVAN_API void ForgetAnswers();
 
 // The control of that name in the newest open window that has one, pop-ups included; else null.
 ZORVAN_API UI::IUIObject* FindInWindows(const char* name);

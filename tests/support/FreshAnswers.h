@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/viewkit/TestingAnswers.h"
+#include "platform/viewkit/Testing.h"
 
 #include <gtest/gtest.h>
 

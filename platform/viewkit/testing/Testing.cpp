@@ -1,6 +1,5 @@
 #include "platform/viewkit/Testing.h"
 
-#include "platform/viewkit/TestingAnswers.h"
 #include "platform/viewkit/app/Application.h"
 #include "platform/viewkit/app/Later.h"
 #include "platform/viewkit/app/Text.h"

@@ -36,6 +36,13 @@ protected:
         EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
         EXPECT_TRUE(m_me.BecomesInStore(expected)) << testing::PrintToString(m_me.InStore());
     }
+    // When what is still awaited would have come.
+    void ExpectBothInTheEnd(const mailbox_t& expected) {
+        EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0; }));
+        Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120);
+        ExpectBoth(expected);
+        Varnu::TimeHelper::SetNow(0);
+    }
     void GoOffline() {
         m_me.GetLine().Cut();
         ASSERT_TRUE(WaitFor([&] { return m_me.Context()->NetworkSolution()->IsServerAway(); }));
@@ -83,10 +90,7 @@ TEST_F(Elsewhere, AMailThatThePhoneHasMovedLiesWhereThePhonePutIt) {
     m_me.m_provider.Ask("account.move('moved', 'INBOX', 'Trash')");
     m_me.m_provider.Ask("account.folders['INBOX'].drop(account.mail('deleted'))");
     m_me.GetLine().Repair();
-    EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0; }));
-    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120); // by then it would have come
-    ExpectBoth({"INBOX/kept", "Trash/moved"});
-    Varnu::TimeHelper::SetNow(0);
+    ExpectBothInTheEnd({"INBOX/kept", "Trash/moved"});
 }
 
 // It was awaited from either place.
@@ -101,10 +105,7 @@ TEST_F(Elsewhere, AMailThatThePhoneHasMovedStandsOnceWhereThePersonPutsItAgain) 
     EXPECT_TRUE(m_me.BecomesInStore({"Archive/mail", "Work/mail"}));
     m_me.Do("Work", "mail", To("Archive"));
     StoreAccount::Settle();
-    EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0; }));
-    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120);
-    ExpectBoth({"Archive/mail"});
-    Varnu::TimeHelper::SetNow(0);
+    ExpectBothInTheEnd({"Archive/mail"});
 }
 
 // They look alike, and only one of them comes.
@@ -118,10 +119,7 @@ TEST_F(Elsewhere, OfTwoCopiesOneOfWhichThePhoneDeletesOneStays) {
     }
     m_me.m_provider.Ask("account.folders['INBOX'].drop(account.mail('mail'))");
     m_me.GetLine().Repair();
-    EXPECT_TRUE(WaitFor([&] { return m_me.CountPending() == 0; }));
-    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120);
-    ExpectBoth({"Archive/mail"});
-    Varnu::TimeHelper::SetNow(0);
+    ExpectBothInTheEnd({"Archive/mail"});
 }
 
 // The server's word on the first move is awaited when the person moves it on, to where the phone has put it.

@@ -282,6 +282,11 @@ void SectionData::DeletePersonList(const ids_t& personIds) {
 }
 
 SectionData::addresses_t SectionData::GetAddressesOnlyOf(const ids_t& personIds) const {
+    const auto addCardOf = [](const person_ptr& owner, addresses_t& addresses) {
+        const CContactCardText card(*owner); // outlives the loop
+        for (const auto& row : card.GetDetails().emails)
+            addresses.insert(AsciiText::Lower(row.value));
+    };
     addresses_t theirs, others;
     for (const person_ptr& person : _Persons()->GetContactPersonList()) {
         const bool goes = personIds.contains(person->GetPersonId());
@@ -289,11 +294,6 @@ SectionData::addresses_t SectionData::GetAddressesOnlyOf(const ids_t& personIds)
             (goes ? theirs : others).insert(AsciiText::Lower(address));
         if (!goes)
             continue;
-        const auto addCardOf = [](const person_ptr& owner, addresses_t& addresses) {
-            const CContactCardText card(*owner); // outlives the loop
-            for (const auto& row : card.GetDetails().emails)
-                addresses.insert(AsciiText::Lower(row.value));
-        };
         addCardOf(person, theirs); // a duplicate that went before may have left one there
         // Of all cards, which may hold photos, only those that may be the same person's.
         for (const person_ptr& namesake : _Persons()->GetNamesakes(person->GetName(), person))

@@ -58,7 +58,8 @@ boost::shared_ptr<IAddrBookListDataAction> CBuddyMenus::__Data() const {
 
 void CBuddyMenus::PopupAddrMenu(const std::vector<buddy_item_ptr>& persons) const {
     addresses_t addresses;
-    std::set<int> personIds, sectionIds;
+    ids_t personIds;
+    std::set<int> sectionIds;
     for (const buddy_item_ptr& person : persons) {
         personIds.insert(person->GetItemId());
         addresses.insert(person->GetAddressList().begin(), person->GetAddressList().end());
@@ -111,14 +112,13 @@ CBuddyMenus::addresses_t CBuddyMenus::__WrittenTo(const addresses_t& addresses) 
 }
 
 // Not by their addresses, which another contact may have, too: older books hold such.
-void CBuddyMenus::__DeleteContacts(const std::set<int>& personIds) const {
+void CBuddyMenus::__DeleteContacts(const ids_t& personIds) const {
     std::vector<std::string> names;
     for (const int id : personIds)
         if (const auto person = _Persons()->GetContactPersonById(id); person && !person->IsEmpty())
             names.push_back(person->GetName().empty() ? DefaultAddress(*person) : person->GetName());
     std::ranges::sort(names);
-    const IAddrBookListDataAction::ids_t ids(personIds.begin(), personIds.end());
-    const auto leaving = __Data()->GetAddressesOnlyOf(ids);
+    const auto leaving = __Data()->GetAddressesOnlyOf(personIds);
     const auto leaves = [&](const std::string& member) { return leaving.contains(AsciiText::Lower(member)); };
     const bool areMembers =
         std::ranges::any_of(_Labels()->GetContactLabelList(), [&](const label_ptr& label) {
@@ -130,7 +130,7 @@ void CBuddyMenus::__DeleteContacts(const std::set<int>& personIds) const {
             areMembers ? std::wstring(L"\n") + GetMText("They are taken out of their groups, too.") : L""))
         return;
     if (const auto data = __Data())
-        data->DeletePersonList(ids);
+        data->DeletePersonList(personIds);
     IAbookContactCardManager::CreateOrGet()->Hide(true);
 }
 

@@ -10,6 +10,7 @@ namespace Varnu::UI {
 class CBuddyMenus : public CAddrBookContextObject {
 public:
     using addresses_t = IAddrBookListDataAction::addresses_t;
+    using ids_t = IAddrBookListDataAction::ids_t;
 
     using CAddrBookContextObject::CAddrBookContextObject;
 
@@ -23,7 +24,7 @@ public:
 private:
     boost::shared_ptr<IAddrBookListDataAction> __Data() const;
     void __OnAddrCommand(int id, const addresses_t& addresses) const;
-    void __DeleteContacts(const std::set<int>& personIds) const;
+    void __DeleteContacts(const ids_t& personIds) const;
     void __DeleteLabels(const std::set<int>& labelIds) const;
     void __EditLabel(const PluginNS::label_ptr& label, const addresses_t& added) const;
     addresses_t __WrittenTo(const addresses_t& addresses) const;

@@ -4,7 +4,6 @@
 #include "Postwerk/email/store/ConversationPlace.h"
 
 #include <optional>
-#include <unordered_set>
 
 namespace Varnu::PluginNS {
 
@@ -21,7 +20,7 @@ public:
     // The folder whose changes concern the list; 0 for none.
     virtual int GetFolderId() { return 0; }
     // Whether it holds what GetList and ReadOn haven't given yet, now that these conversations have a star.
-    virtual bool GainsByStars(const std::unordered_set<int>&) { return false; }
+    virtual bool GainsByStars(const id_set_t&) { return false; }
     // Reads the places of all conversations, in display order and in portions that don't keep the person
     // waiting. `last` is where the former portion has ended, nothing at first and after the last one.
     virtual void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) = 0;

@@ -61,14 +61,14 @@ CPendingChanges::arrival_t CPendingChanges::OnArrived(const std::string& uniqueI
     m_arriving.erase(found);
     action->uid = uid;
     action->mailDate = date;
-    if (!action->HasWish()) {
-        const int mailId = action->mailId;
+    const arrival_t arrival{action->mailId, action->HasWish()};
+    if (arrival.hasWish) {
+        action.Update();
+        m_byUid.insert_or_assign(uid, action);
+    } else {
         action.Delete();
-        return {.mailId = mailId};
     }
-    action.Update();
-    m_byUid.insert_or_assign(uid, action);
-    return {.mailId = action->mailId, .hasWish = true};
+    return arrival;
 }
 
 } // namespace Varnu::PluginNS

@@ -101,7 +101,6 @@ CreateEMailInboxUnreadDataSource(const boost::shared_ptr<CEMailContext>& context
 
 boost::shared_ptr<IEMailGroupDataSource>
 CEMailStarredDataSource::CreateNew(const boost::shared_ptr<CEMailContext>& context) {
-    context->AppRes()->EMailFavManager()->ResetList();
     return boost::make_shared<CEMailStarredDataSource>(context);
 }
 
@@ -136,7 +135,7 @@ void CEMailStarredDataSource::ReadOn(std::optional<conversation_place_t>&, conve
     places = store->GetPlaces(m_listed);
 }
 
-bool CEMailStarredDataSource::GainsByStars(const std::unordered_set<int>& groupIds) {
+bool CEMailStarredDataSource::GainsByStars(const id_set_t& groupIds) {
     return !std::ranges::all_of(groupIds, [this](int id) { return m_listed.contains(id); });
 }
 

@@ -40,7 +40,7 @@ public:
     bool HasMore() override;
     void LoadMore() override;
     void ReadOn(std::optional<conversation_place_t>& last, conversation_places_t& places) override;
-    bool GainsByStars(const std::unordered_set<int>& groupIds) override;
+    bool GainsByStars(const id_set_t& groupIds) override;
 
 private:
     id_set_t m_listed;

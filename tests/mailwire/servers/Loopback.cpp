@@ -44,7 +44,7 @@ int ClaimBlock() {
 } // namespace
 
 int Listen(int& port) {
-    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     sockaddr_in address = Loopback(0);
     socklen_t length = sizeof address;
     if (bind(socket, reinterpret_cast<sockaddr*>(&address), length) != 0 || listen(socket, 8) != 0 ||
@@ -55,7 +55,7 @@ int Listen(int& port) {
 }
 
 int ConnectTo(int port) {
-    const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+    const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const sockaddr_in address = Loopback(port);
     if (connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0)
         return socket;
@@ -70,7 +70,7 @@ int FreePort() {
     for (;;) {
         if (next % kBlockSize == 0)
             next = ClaimBlock();
-        const int port = next++, socket = ::socket(AF_INET, SOCK_STREAM, 0);
+        const int port = next++, socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
         const sockaddr_in address = Loopback(port);
         const bool isFree = bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
         close(socket);

@@ -119,7 +119,7 @@ protected:
 
 TEST_F(CalendarPage, BarsCoverTheirDaysAlsoAcrossWeeksAndTheChangeOfTheClocks) {
     diary.Add({{"Night", At("2026-03-07 22:00"), 27 * 60},
-               {.subject = "Fair", .start = At("2026-03-21 00:00"), .minutes = kDay, .allDay = true},
+               {.subject = "Fair", .start = At("2026-03-21 00:00"), .minutes = 2 * kDay, .allDay = true},
                {"Early", At("2026-03-30 00:30")},
                {"Moment", At("2026-04-05 00:00"), 0},
                {"Outside", At("2026-04-12 00:00")}});
@@ -127,9 +127,10 @@ TEST_F(CalendarPage, BarsCoverTheirDaysAlsoAcrossWeeksAndTheChangeOfTheClocks) {
     EXPECT_EQ(Shown("caption_lab"), Said("Calendar_menu"));
     EXPECT_EQ(Shown("month_date"), L"12");
     EXPECT_EQ(Shown("caption_title_time"), Text("%d Y %d M", 2026, Said("March")));
+    const std::wstring wholeDay = L" " + Said("all day"), later = L" " + Said("Multi days");
     EXPECT_EQ(Bars(),
-              (Texts{L"Night 22:00 0:6-6", L"Night 22:00 1:0-1", L"Fair " + Said("all day") + L" 2:6-6",
-                     L"Early 00:30 4:1-1", L"Moment 00:00 5:0-0"}));
+              (Texts{L"Night 22:00 0:6-6", L"Night" + later + L" 1:0-1", L"Fair" + wholeDay + L" 2:6-6",
+                     L"Fair" + wholeDay + L" 3:0-0", L"Early 00:30 4:1-1", L"Moment 00:00 5:0-0"}));
     EXPECT_EQ(DaysWith(small, "day_state"), (Texts{L"7", L"21", L"30", L"5"}));
     EXPECT_EQ(DaysWith(large, "today"), Texts{L"12"});
 

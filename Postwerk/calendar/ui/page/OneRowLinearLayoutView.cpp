@@ -25,7 +25,10 @@ void COneTaskViewWrapper::OnAttach() {
         return;
     const meeting_info_ptr meeting = m_task->GetRawInfo();
     const int start = m_task->GetStartTime();
-    m_line.Show(meeting, start, MeetingTexts::Beginning(*meeting, start));
+    // On Sunday, "22:00" would announce Saturday's party once more.
+    m_line.Show(meeting, start,
+                meeting->IsAllDay() ? MeetingTexts::Beginning(*meeting, start)
+                                    : MeetingTexts::BeginningOn(m_firstDay, *meeting, start));
     m_bar.SetOnClick([this] {
         __Select();
         CTaskInfoFormAction::ShowInfo(GetContext(), m_task, m_bar);
@@ -59,7 +62,7 @@ void COneRowLinearLayoutView::Init() {
     Attach(m_view.Get());
 }
 
-void COneRowLinearLayoutView::Set(const lane_t& items, const task_selection_t& selection) {
+void COneRowLinearLayoutView::Set(const lane_t& items, int sunday, const task_selection_t& selection) {
     int position = 0;
     for (const auto& item : items) {
         if (item->startColumn > position) {
@@ -67,7 +70,7 @@ void COneRowLinearLayoutView::Set(const lane_t& items, const task_selection_t& s
             position = item->startColumn;
         }
         const int days = std::min(item->span, kDays - position);
-        m_bars.emplace_back(GetContext(), item->task).Attach(__Add(kBarLayout, days));
+        m_bars.emplace_back(GetContext(), item->task, sunday + position).Attach(__Add(kBarLayout, days));
         position += days;
         if (position == kDays)
             break;

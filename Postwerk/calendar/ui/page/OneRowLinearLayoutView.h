@@ -8,13 +8,14 @@
 
 namespace Varnu::PluginNS {
 
-// The bar of one occurrence.
+// The bar of one occurrence in a week, from that local day on.
 class COneTaskViewWrapper : public UI::CBaseControlSelfFreeCellT<COneTaskViewWrapper>,
                             public CBaseContextObject {
 public:
-    COneTaskViewWrapper(const boost::shared_ptr<CEMailContext>& context, const task_ptr& task)
+    COneTaskViewWrapper(const boost::shared_ptr<CEMailContext>& context, const task_ptr& task, int firstDay)
         : CBaseContextObject(context)
-        , m_task(task) {}
+        , m_task(task)
+        , m_firstDay(firstDay) {}
 
     void OnAttach();
     void SetSelectId(const task_selection_t& selection);
@@ -23,6 +24,7 @@ private:
     void __Select() const;
 
     const task_ptr m_task;
+    const int m_firstDay;
     UI::CButton m_bar;
     CMeetingLine m_line;
 };
@@ -35,7 +37,7 @@ public:
     static int GetHeight();
 
     void Init();
-    void Set(const lane_t& items, const task_selection_t& selection);
+    void Set(const lane_t& items, int sunday, const task_selection_t& selection);
     void SetSelectId(const task_selection_t& selection);
 
 private:

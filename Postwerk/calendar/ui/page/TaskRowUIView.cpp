@@ -35,13 +35,13 @@ public:
     }
 
     void SetTaskList(int weekStart, const task_list_t& tasks) override {
-        const int sunday = LocalDays::Of(weekStart);
+        m_sunday = LocalDays::Of(weekStart);
         CCalendarWeekTaskLayout layout;
         for (const task_ptr& task : tasks) {
             const int lastMoment =
                 task->GetEndTime() > task->GetStartTime() ? task->GetEndTime() - 1 : task->GetStartTime();
-            const int first = std::max(LocalDays::Of(task->GetStartTime()) - sunday, 0);
-            const int last = LocalDays::Of(lastMoment) - sunday;
+            const int first = std::max(LocalDays::Of(task->GetStartTime()) - m_sunday, 0);
+            const int last = LocalDays::Of(lastMoment) - m_sunday;
             if (first < kDays && last >= first)
                 layout.AddItem(first, last - first + 1, task->GetTaskId(), task, RankOf(*task));
         }
@@ -72,7 +72,7 @@ private:
             if (m_laneViews.size() < shown) {
                 COneRowLinearLayoutView& lane = m_laneViews.emplace_back(GetContext());
                 lane.Init();
-                lane.Set(items, m_selection);
+                lane.Set(items, m_sunday, m_selection);
                 m_panel.AddChild(lane.GetControl());
             } else
                 for (const auto& item : items)
@@ -88,6 +88,7 @@ private:
     std::list<COneRowLinearLayoutView> m_laneViews;
     task_selection_t m_selection;
     std::vector<lane_t> m_lanes;
+    int m_sunday = 0;
     int m_row = -1;
     UI::CCalendarViewWrapper* m_grid = nullptr;
 };

@@ -2,12 +2,16 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "Postwerk/account/EMailDomainInfo.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/folder/EMailSystemFolderConfig.h"
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 
+#include <algorithm>
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/split.hpp>
 #include <set>
@@ -73,12 +77,21 @@ void CEMailSystemFolderBuilder::Build(
     std::set<int> taken{folder_normal};
     for (const auto& folder : folders)
         taken.insert(folder->boxType);
-    for (const auto& folder : folders) {
-        const auto named = m_types.find(AsciiText::Lower(folder->GetName()));
-        if (folder->IsNormalBox() && !folder->isOfOthers && named != m_types.end() &&
-            taken.insert(named->second).second)
-            folder->SetBoxType(named->second);
-    }
+    for (const bool isKnown : {true, false})
+        for (const auto& folder : folders) {
+            const auto named = m_types.find(AsciiText::Lower(folder->GetName()));
+            if (folder->IsNormalBox() && !folder->isOfOthers && named != m_types.end() &&
+                (!isKnown || IsStoredAs(named->second, folder->GetName())) &&
+                taken.insert(named->second).second)
+                folder->SetBoxType(named->second);
+        }
+}
+
+bool CEMailSystemFolderBuilder::IsStoredAs(int type, const std::string& name) const {
+    const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
+    return services && std::ranges::any_of(services->EMailFolderManager()->GetAll(), [&](const auto& folder) {
+               return folder->GetFolderType() == type && folder->GetFolderName() == name;
+           });
 }
 
 } // namespace Varnu::PluginNS

@@ -19,10 +19,13 @@ public:
     void Init();
     // Learns the names that "emailbox.xml" has for the provider.
     void SetEMailProvider(const std::string& providerId);
-    // Gives each type that no folder of the list has yet to the first folder with one of its names.
+    // Gives each type that no folder of the list has yet to the first folder with one of its names, but
+    // leaves it where it is: a phone may make "Sent Messages" beside the "Sent" that holds the person's mail.
     void Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
 
 private:
+    bool IsStoredAs(int type, const std::string& name) const;
+
     std::map<std::string, int> m_types; // by folder name in lower case
 };
 

@@ -112,6 +112,40 @@ TEST_F(WithLabels, LeaveAMailInAllMailThatIsFiledFromThereOrFromASearch) {
     EXPECT_EQ(m_me.InStore(), filed);
 }
 
+// Who has picked the wrong folder picks the right one before the server has answered, late or not at all.
+TEST_F(WithLabels, FollowAMailFromAllMailThatIsFiledAnewOnItsWay) {
+    for (const char* subject : {"bill", "note"})
+        m_me.m_provider.Ask(std::string("account.save('") + subject + "', '[Gmail]/All Mail')");
+    for (const char* folder : {"[Gmail]/All Mail", "Play"})
+        m_me.Sync(folder);
+    const auto file = [&](const std::string& subject, const char* from, const char* to) {
+        m_me.Do(from, subject, [target = m_me.FolderId(to)](Actions& a, const Ids& ids, int id) {
+            a.MoveToFolder(id, ids, target);
+        });
+    };
+    const auto fileTwice = [&](const std::string& subject) {
+        file(subject, "[Gmail]/All Mail", "Play");
+        EXPECT_TRUE(ZQ::Testing::WaitFor(
+            [&] { return m_me.m_provider.Ask("'Play' in account.where('" + subject + "')") == "True"; }));
+        file(subject, "Play", "Work");
+        StoreAccount::Settle();
+    };
+    mailbox_t filed = m_me.OnServer();
+    filed.insert({"Work/bill", "Work/note"});
+    m_me.GetLine().Delay(std::chrono::seconds(1));
+    fileTwice("bill");
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.CountPending() == 0; }));
+    m_me.m_provider.Ask(
+        "setattr(account, 'on_command', lambda s, name, a: (s.do('', name, a, []), 'BYE')[1] if "
+        "name == 'UID COPY' else None)");
+    fileTwice("note");
+    m_me.m_provider.Ask("setattr(account, 'on_command', None)");
+    EXPECT_TRUE(m_me.BecomesOnServer(filed)) << testing::PrintToString(m_me.OnServer());
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.CountPending() == 0; }));
+    EXPECT_EQ(m_me.InStore(), filed);
+}
+
 // To delete it from a label would only take that off. The server's answer to the move comes late, or not at
 // all.
 TEST_F(WithLabels, DontKeepAMailThatIsDeletedOnItsWayFromOneToAnother) {

@@ -299,7 +299,7 @@ void CActionJournal::LabelWhereItLies(const Action& mail) {
 void CActionJournal::EndLabel(const Action& label, unsigned uid) {
     m_database.ForgetPendingAction(label.recordId);
     auto mail = m_database.GetEMailContent(label.mailId);
-    const auto awaited = mail.IsValid() ? FindLink(*mail.GetBean(), label.targetId, 0) : link_ptr();
+    const auto awaited = mail.IsValid() ? FindLink(*mail.GetBean(), label.GetDestination(), 0) : link_ptr();
     if (!awaited.IsValid())
         return;
     if (uid != 0 && !m_database.QueryEMailLinkItemByFolderAndUID(label.targetId, uid).IsValid())
@@ -379,8 +379,9 @@ server_command_t CActionJournal::GetNext(int mostMails, int afterId, int sample)
             command.actionIds.push_back(action->recordId);
             command.uids.push_back(action->uid);
             command.hasWaited |= TimeHelper::Now() - action->since > kPatience;
-            if (command.kind == server_command_t::Move && !action->isMoving) {
-                if (action->mailKey.empty())
+            const bool isLabel = command.kind == server_command_t::Label;
+            if ((isLabel || command.kind == server_command_t::Move) && !action->isMoving) {
+                if (!isLabel && action->mailKey.empty())
                     LeadTheOthers(*action.GetBean());
                 action->isMoving = 1;
                 m_database.SavePendingAction(*action.GetBean());
@@ -424,7 +425,7 @@ void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& n
         } else if (command.kind == server_command_t::Label || command.kind == server_command_t::Move) {
             const auto found = newUids.find(action.uid);
             const unsigned newUid = found == newUids.end() ? 0 : found->second;
-            command.kind == server_command_t::Move ? OnMoved(action, newUid) : EndLabel(action, newUid);
+            command.kind == server_command_t::Move ? OnMoved(action, newUid) : OnLabelled(action, newUid);
         } else {
             int& mark = MarkIn(action, command.kind == server_command_t::Read ? kMailRead : kMailStarred);
             if (mark == command.isOn) // otherwise the person has changed it back meanwhile
@@ -432,6 +433,14 @@ void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& n
             m_database.SavePendingAction(action);
         }
     }
+}
+
+void CActionJournal::OnLabelled(Action& label, unsigned newUid) {
+    const auto mail = m_database.GetEMailContent(label.mailId);
+    if (label.nextTargetId == 0 || !mail.IsValid())
+        return EndLabel(label, newUid);
+    label.mailKey = mail->uniqueId; // the person has moved it on from there meanwhile
+    OnMoved(label, newUid);
 }
 
 void CActionJournal::OnMoved(Action& action, unsigned newUid) {

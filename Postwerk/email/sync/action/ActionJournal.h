@@ -85,6 +85,7 @@ private:
     void LabelWhereItLies(const Action& mail);
     void EndLabel(const Action& label, unsigned uid = 0);
     void EndLabelsFrom(int folderId, bool isGone);
+    void OnLabelled(Action& label, unsigned newUid);
     void OnMoved(Action& action, unsigned newUid);
     unsigned FindUid(const Action& action);
     void BringBack(mail_ptr& mail, const Action& action);

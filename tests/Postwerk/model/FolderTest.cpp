@@ -110,19 +110,20 @@ TEST(SystemFolders, EachTypeGoesToTheFirstFolderOfItsNameUnlessTheServerGaveIt) 
                 ElementsAre(0, 0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
 }
 
-// The phone makes its own, and servers list folders in any order.
+// Another program makes its own, and servers list folders in any order and may mark both.
 TEST_F(FolderTest, TheSentFolderStaysTheOneThatItWas) {
-    account.AddFolder("Sent", folder_sent);
+    account.AddFolder("Sent Messages", folder_sent);
     CEMailSystemFolderBuilder builder(account.Context());
     builder.SetEMailProvider("");
-    for (const bool isSentThere : {true, false}) {
-        std::vector folders{boost::make_shared<EMailDllFolderInfo>("Sent Messages", "")};
-        if (isSentThere)
-            folders.push_back(boost::make_shared<EMailDllFolderInfo>("Sent", ""));
-        builder.Build(folders);
-        EXPECT_EQ(folders.back()->boxType, folder_sent);
-        EXPECT_EQ(folders.front()->boxType, isSentThere ? folder_normal : folder_sent);
-    }
+    for (const char* mark : {"", "\\Sent"})
+        for (const bool isStillThere : {true, false}) {
+            std::vector folders{boost::make_shared<EMailDllFolderInfo>("Sent", mark)};
+            if (isStillThere)
+                folders.push_back(boost::make_shared<EMailDllFolderInfo>("Sent Messages", mark));
+            builder.Build(folders);
+            EXPECT_EQ(folders.back()->boxType, folder_sent) << mark;
+            EXPECT_EQ(folders.front()->boxType, isStillThere ? folder_normal : folder_sent) << mark;
+        }
 }
 
 // The person's mail would go to a colleague, who has only shared a folder.

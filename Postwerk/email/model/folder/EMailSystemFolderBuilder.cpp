@@ -29,25 +29,6 @@ folder_type_t TypeOfWord(const std::string& word) {
     return found == types.end() ? folder_normal : found->second;
 }
 
-// Servers mark "Sent" and "Sent Messages" alike, or the trash of others, too. The second one would be shown
-// nowhere, or get what belongs into the first.
-void KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) {
-    const auto rank = [](const EMailDllFolderInfo& folder) {
-        return std::pair(!folder.isArchive, folder.name.size());
-    };
-    std::map<int, EMailDllFolderInfo*> chosen;
-    for (const auto& folder : folders) {
-        if (folder->IsNormalBox())
-            continue;
-        EMailDllFolderInfo* other = folder.get();
-        EMailDllFolderInfo*& best = chosen[folder->boxType];
-        if (!best || rank(*other) < rank(*best))
-            std::swap(best, other);
-        if (other)
-            other->SetBoxType(folder_normal);
-    }
-}
-
 } // namespace
 
 void CEMailSystemFolderBuilder::Init() {
@@ -65,6 +46,26 @@ void CEMailSystemFolderBuilder::SetEMailProvider(const std::string& providerId) 
         std::vector<std::string> names;
         for (const std::string& name : boost::split(names, item->name, boost::is_any_of("|")))
             m_types[AsciiText::Lower(name)] = TypeOfWord(item->type);
+    }
+}
+
+// Servers mark "Sent" and "Sent Messages" alike, or the trash of others, too. The second one would be shown
+// nowhere, or get what belongs into the first.
+void CEMailSystemFolderBuilder::KeepOneOfEachType(
+    const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
+    const auto rank = [this](const EMailDllFolderInfo& folder) {
+        return std::tuple(!folder.isArchive, !IsStoredAs(folder.boxType, folder.name), folder.name.size());
+    };
+    std::map<int, EMailDllFolderInfo*> chosen;
+    for (const auto& folder : folders) {
+        if (folder->IsNormalBox())
+            continue;
+        EMailDllFolderInfo* other = folder.get();
+        EMailDllFolderInfo*& best = chosen[folder->boxType];
+        if (!best || rank(*other) < rank(*best))
+            std::swap(best, other);
+        if (other)
+            other->SetBoxType(folder_normal);
     }
 }
 

@@ -24,6 +24,7 @@ public:
     void Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
 
 private:
+    void KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
     bool IsStoredAs(int type, const std::string& name) const;
 
     std::map<std::string, int> m_types; // by folder name in lower case

@@ -775,6 +775,17 @@ TEST_F(WindowTest, AFileThatCannotBeAttachedIsNamedAndKeepsTheOthersOut) {
     EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
 }
 
+TEST_F(WindowTest, ALinkIsAttachedUnderTheNameOfTheFileThatItLeadsTo) {
+    MakeFile("id_ed25519", "a key");
+    fs::create_symlink("id_ed25519", "form.pdf");
+    Compose window(context);
+    window.Attach({"form.pdf"});
+    fs::remove("form.pdf");
+    window.Press("tab_save_draft");
+    EXPECT_EQ(window.Stored()->GetAttachmentList().at(0)->GetName(), "id_ed25519");
+    EXPECT_EQ(std::wstring(window["subject"]->GetText()), L"id_ed25519");
+}
+
 TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) {
     Compose window(context);
     Click(window["folder_bccc"]);

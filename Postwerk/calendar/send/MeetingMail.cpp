@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
@@ -40,6 +41,15 @@ std::string OnOneLine(std::string text) {
     return text;
 }
 
+// The inviter may have named somebody else as the organizer, who shall hear nothing in the person's name that
+// the card has no room for.
+std::string ShownOf(const CEMailMeetingInfo& meeting, const std::string& text) {
+    constexpr std::size_t kLongest = 200;
+    return meeting.IsOwn() || text.size() <= kLongest
+               ? text
+               : text.substr(0, StringFormatUtils::FindCharacter(text, kLongest)) + "\u2026";
+}
+
 struct attendees_t {
     std::string parameters;
     std::set<std::string> addresses;
@@ -61,8 +71,8 @@ CCalNode EventOf(const CEMailMeetingInfo& meeting, const attendees_t& attendees,
     event.AddProperty("ORGANIZER", "MAILTO:" + OnOneLine(meeting.GetOrganizer()));
     for (const std::string& address : attendees.addresses)
         event.AddProperty("ATTENDEE" + attendees.parameters, "MAILTO:" + OnOneLine(address));
-    event.AddProperty("SUMMARY", meeting.GetSubject());
-    event.AddProperty("LOCATION", meeting.GetAddress());
+    event.AddProperty("SUMMARY", ShownOf(meeting, meeting.GetSubject()));
+    event.AddProperty("LOCATION", ShownOf(meeting, meeting.GetAddress()));
     event.AddProperty("DESCRIPTION", "");
     event.AddProperty("DTSTART", TimeHelper::GetUtcString(start));
     event.AddProperty("DTEND", TimeHelper::GetUtcString(meeting.GetEndOf(start)));
@@ -126,7 +136,7 @@ draft_ptr NewMail(const CEMailMeetingInfo& meeting, const std::string& subject, 
     const std::string address = account->GetAccount(), name = account->GetNickName();
     const auto draft =
         EMailNS::CEMailDraftManager::Of(meeting.GetContext())->FakeDraft("qzt_" + UUIDHelper::RandomOne());
-    draft->SetSubject(subject + OnOneLine(meeting.GetSubject()));
+    draft->SetSubject(subject + OnOneLine(ShownOf(meeting, meeting.GetSubject())));
     draft->SetBody(HtmlTextHelper::Escape(text), text);
     draft->SetSendingContent(draft->GetBody());
     draft->SetFrom(name.empty() ? address : name + "<" + address + ">");

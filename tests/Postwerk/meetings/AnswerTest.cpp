@@ -136,6 +136,23 @@ TEST_F(Answer, CanBeGivenAgainWhenItWasThrownAwayUnsent) {
     }));
 }
 
+// A stranger can invite in the name of whomever the person answers.
+TEST_F(Answer, RepeatsNoWordsThatTheCardHasNoRoomFor) {
+    std::string unseen;
+    for (int i = 0; i < 600; ++i)
+        unseen += "\u200b";
+    const std::string invitation = boost::replace_first_copy(
+        Invitation("ann@example.org"), "SUMMARY:Plan\r\n",
+        "SUMMARY:Plan" + unseen + "I resign\r\nLOCATION:Room" + unseen + "I resign\r\n");
+    const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
+    EXPECT_TRUE(WaitFor([&] { return !FlagsOnServer(imap, "ann@example.org", "INBOX").empty(); }));
+    const std::string answer = imap.Admin({"fetch", "-u", "ann@example.org", "hdr.subject text.utf8", "all"});
+    EXPECT_THAT(answer, testing::HasSubstr("=ACCEPTED"));
+    EXPECT_THAT(answer, testing::Not(testing::HasSubstr("resign")));
+}
+
 // The organizer's program passes over an answer to what was changed since.
 TEST_F(Answer, NamesTheChangeThatItIsTo) {
     std::string invitation = Invitation("ann@example.org");

@@ -68,6 +68,7 @@ TEST_F(AttachmentMonitor, SavedFilesEqualTheOriginalsAndStayInTheFolderWhateverT
         {{"../../up.pdf", "up"}, "up.pdf"},
         {{"/tmp/absolute.pdf", "absolute"}, "absolute.pdf"},
         {{R"(C:\\dir\\up.pdf)", "twin"}, "up (2).pdf"},
+        {{"UP.PDF", "capitals, which a stick doesn't tell apart"}, "UP (3).PDF"},
         {{"..", "dots"}, "attachment.data"},
         {{"x.a/../../b", "slash in the extension"}, "b.data"},
         {{"=?utf-8?q?a=0Ab=1B:c.txt?=", "controls"}, "a b _c.txt"},

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/SafeFileHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 
@@ -74,7 +75,8 @@ std::string NameOf(const std::string& name) {
 std::string Distinct(const std::string& name, std::set<std::string>& taken) {
     const auto [stem, extension] = Split(name);
     std::string free = name;
-    for (int number = 2; !taken.insert(free).second; ++number)
+    // On a stick or a share, names that differ by capitals are one file's.
+    for (int number = 2; !taken.insert(SmallName(free)).second; ++number)
         free = AnyFormatString("%1% (%2%)%3%", stem, number, extension);
     return free;
 }

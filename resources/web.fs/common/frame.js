@@ -238,7 +238,7 @@ export class MailFrame {
         this.#prepareLinks();
         this.#found = findKeywords(this.#body);
         this.#root.classList.toggle('quote', showsQuote || this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));
-        this.#startPictures();
+        this.#startPictures(isSpam);
         this.#root.addEventListener('click', event => this.#followLink(event));
         if (this.#found.length)
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
@@ -378,18 +378,18 @@ export class MailFrame {
     }
 
     // Those of the web wait until the text has been drawn. Large ones are unpacked beside the drawing, or the next mail would
-    // wait for them, too.
-    #startPictures() {
-        const start = (selector, ending) => {
+    // wait for them, too. Of spam not even their addresses are there: who copies its words into a new mail would fetch them.
+    #startPictures(isSpam) {
+        const start = (selector, ending, isFetched = true) => {
             for (const picture of this.#body.querySelectorAll(selector)) {
                 picture.decoding = 'async';
-                picture.src = picture.dataset.src + ending;
+                picture.src = isFetched ? picture.dataset.src + ending : 'data:,';
                 delete picture.dataset.src;
             }
         };
         start('img[data-src^="cid:"]', `#${encodeURIComponent(this.owner)}`);
         start('img[data-src^="data:"]', '');
-        requestAnimationFrame(() => setTimeout(() => start('img[data-src]', '')));
+        requestAnimationFrame(() => setTimeout(() => start('img[data-src]', '', !isSpam)));
     }
 
     // `again`: outside the observer's call, which must not change the width of what it watches time and again.

@@ -132,6 +132,8 @@ TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
                                 "naturalWidth)(frames()[0].images[0])";
     pane.ShowMail(mail, junk);
     EXPECT_TRUE(pane.page.Becomes(picture, "0"));
+    EXPECT_EQ(pane.page.Eval("frames()[0].images[0].src"), "data:,")
+        << "copied into a new mail, it is fetched";
     const auto stored = account.Services().EMailInfoManager()->GetEMail(mail);
     EMailPrintFormAction::Print(account.Context(), stored);
     const auto window = WindowWithId("email_print");

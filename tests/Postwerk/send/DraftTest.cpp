@@ -32,6 +32,23 @@ TEST(DraftAddressListTest, ReadsWhatIsStored) {
         R"([{"address": "", "labelAddrList": [], "labelId": 0, "text": "abc", "title": "", "type": 3}])");
 }
 
+// A stranger's mail can name the others to whom the answer goes, too.
+TEST(DraftAddressListTest, ANameGoesOutNoLongerThanAWindowShowsIt) {
+    std::string long60;
+    for (int i = 0; i < 60; ++i)
+        long60 += "ü";
+    const std::string address = std::string(60, 'r') + "@example.org";
+    const std::tuple<std::string, std::string, std::string> cases[] = {
+        {"wim@example.org", long60, long60},
+        {"wim@example.org", long60 + " is a thief", long60 + "\u2026"},
+        {address, address, address}};
+    for (const auto& [email, name, sent] : cases) {
+        CDraftAddressMetaInfo recipient;
+        recipient.SetAddrInfo(email, name);
+        EXPECT_EQ(recipient.GetDisplayName(), sent);
+    }
+}
+
 TEST(DraftTest, TheSummaryIsOneShortLine) {
     std::string chinese;
     for (int i = 0; i < 250; ++i)

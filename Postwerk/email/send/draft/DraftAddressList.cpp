@@ -1,5 +1,6 @@
 #include "Postwerk/email/send/draft/DraftAddressList.h"
 
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "platform/json11/Json.h"
 
 #include <boost/make_shared.hpp>
@@ -66,7 +67,11 @@ void CDraftAddressMetaInfo::SetTextInfo(const std::string& text) {
     m_text = text;
 }
 
+// Somebody else may have given the name, with words behind it that no window has room for.
 std::string CDraftAddressMetaInfo::GetDisplayName() const {
+    constexpr std::size_t kLongest = 60;
+    if (const std::wstring name = Wide(m_title); name.size() > kLongest && m_title != m_email)
+        return Utf8(name.substr(0, kLongest)) + "\u2026";
     return m_title.empty() ? m_email.substr(0, m_email.rfind('@')) : m_title;
 }
 

@@ -238,7 +238,7 @@ export class MailFrame {
         this.#prepareLinks();
         this.#found = findKeywords(this.#body);
         this.#root.classList.toggle('quote', showsQuote || this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]')));
-        this.#startPictures(isSpam);
+        this.#startPictures();
         this.#root.addEventListener('click', event => this.#followLink(event));
         if (this.#found.length)
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
@@ -247,6 +247,12 @@ export class MailFrame {
         this.#root.addEventListener('copy', () => {
             this.#lendPictures();
             this.#holdBackUnseen();
+            if (isSpam)
+                this.#holdBackPictures();
+        });
+        this.#root.addEventListener('dragstart', event => {
+            if (isSpam && this.#picturesTakenBy(event).length)
+                event.preventDefault();
         });
         this.#root.addEventListener('load', ({target}) => {
             this.#hasNewPicture = this.#cutsOff;
@@ -378,18 +384,18 @@ export class MailFrame {
     }
 
     // Those of the web wait until the text has been drawn. Large ones are unpacked beside the drawing, or the next mail would
-    // wait for them, too. Of spam not even their addresses are there: who copies its words into a new mail would fetch them.
-    #startPictures(isSpam) {
-        const start = (selector, ending, isFetched = true) => {
+    // wait for them, too.
+    #startPictures() {
+        const start = (selector, ending) => {
             for (const picture of this.#body.querySelectorAll(selector)) {
                 picture.decoding = 'async';
-                picture.src = isFetched ? picture.dataset.src + ending : 'data:,';
+                picture.src = picture.dataset.src + ending;
                 delete picture.dataset.src;
             }
         };
         start('img[data-src^="cid:"]', `#${encodeURIComponent(this.owner)}`);
         start('img[data-src^="data:"]', '');
-        requestAnimationFrame(() => setTimeout(() => start('img[data-src]', '', !isSpam)));
+        requestAnimationFrame(() => setTimeout(() => start('img[data-src]', '')));
     }
 
     // `again`: outside the observer's call, which must not change the width of what it watches time and again.
@@ -615,6 +621,21 @@ export class MailFrame {
             const place = new Comment;
             text.replaceWith(place);
             setTimeout(() => place.replaceWith(text));
+        }
+    }
+
+    // Of the web. A new mail fetches what is copied or dragged into it, which would tell the sender that the address is read.
+    #picturesTakenBy(event) {
+        const selection = this.element.contentWindow.getSelection();
+        return [...this.#body.querySelectorAll('img[src^="http" i]')]
+            .filter(picture => picture === event?.target || selection.containsNode(picture, true));
+    }
+
+    #holdBackPictures() {
+        for (const picture of this.#picturesTakenBy()) {
+            const address = picture.src;
+            picture.src = 'data:,';
+            setTimeout(() => { picture.src = address; });
         }
     }
 

@@ -132,8 +132,16 @@ TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
                                 "naturalWidth)(frames()[0].images[0])";
     pane.ShowMail(mail, junk);
     EXPECT_TRUE(pane.page.Becomes(picture, "0"));
-    EXPECT_EQ(pane.page.Eval("frames()[0].images[0].src"), "data:,")
-        << "copied into a new mail, it is fetched";
+    // What is copied or dragged into a new mail is fetched there.
+    pane.page.Eval("frames()[0].getSelection().selectAllChildren(frames()[0].body)");
+    const auto tell = [&](const std::string& event) {
+        return pane.page.Eval("(picture => picture.dispatchEvent(new Event('" + event +
+                              "', {bubbles: true, cancelable: true})) + ' ' + picture.src)"
+                              "(frames()[0].images[0])");
+    };
+    EXPECT_EQ(tell("copy"), "true data:,");
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0].src", url));
+    EXPECT_EQ(tell("dragstart"), "false " + url);
     const auto stored = account.Services().EMailInfoManager()->GetEMail(mail);
     EMailPrintFormAction::Print(account.Context(), stored);
     const auto window = WindowWithId("email_print");

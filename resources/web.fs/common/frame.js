@@ -567,6 +567,8 @@ export class MailFrame {
     // Links leave through the module, whatever target they name; one to a place in the mail scrolls there.
     #followLink(event) {
         const link = Element.prototype.closest.call(event.target, 'a[href], area[href]');
+        if (link && event.detail > 1) // by a double click, which would use up a link that holds only once
+            return event.preventDefault();
         const address = link?.getAttribute('href');
         if (!address?.startsWith('#'))
             return;

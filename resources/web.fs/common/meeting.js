@@ -1,7 +1,7 @@
 // The card of a meeting or appointment.
 
 import {command} from './bridge.js';
-import {button, el, icon} from './dom.js';
+import {button, el, icon, once} from './dom.js';
 import {destinationOf} from './links.js';
 import {isSame, shortName} from './people.js';
 import {linkAddresses} from './plaintext.js';
@@ -23,7 +23,7 @@ function place(address) {
     const element = fact('icon_place', shortened(address));
     linkAddresses(element);
     for (const link of element.querySelectorAll('a'))
-        Object.assign(link, {target: '_blank', title: destinationOf(link.href)});
+        Object.assign(link, {target: '_blank', title: destinationOf(link.href), onclick: once(() => true)});
     return element;
 }
 

@@ -677,3 +677,15 @@ TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {
     EXPECT_TRUE(pane.page.Becomes("scrollY > 2500"));
     EXPECT_THAT(opened.all, ElementsAre("tel:123", "https://example.org/a"));
 }
+
+TEST_F(MailBody, ADoubleClickOpensALinkOnce) {
+    const Opened opened;
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p><a href=\"https://example.org/confirm\">confirm</a></p>"
+                           "<p><a href=\"https://example.org/next\">next</a></p>")));
+    const auto place = pane.page.PlaceOf("frames()[0].links[0]");
+    DoubleClickAt(pane.window.Get(), place.x, place.y);
+    pane.page.Click("frames()[0].links[1]");
+    EXPECT_TRUE(WaitFor([&] { return opened.all.size() >= 2; }));
+    EXPECT_THAT(opened.all, ElementsAre("https://example.org/confirm", "https://example.org/next"));
+}

@@ -249,6 +249,31 @@ TEST_F(ContentTest, WhoAnswersBelowAQuoteWritesOutsideIt) {
     }
 }
 
+// A form that was sent to be filled in, or a question that is answered on its line.
+TEST_F(ContentTest, WhatIsWrittenWithinAQuoteStaysInSight) {
+    Load(kReply);
+    Value("Fold.open()");
+    Select("old one");
+    PressKey(KeyDelete);
+    ASSERT_TRUE(Becomes(Not(HasSubstr("old one"))));
+    EXPECT_THAT(Content().handled, HasSubstr(R"(<blockquote type="cite">)"));
+    Load(Body());
+    EXPECT_TRUE(IsFolded());
+
+    for (const bool pastes : {false, true}) {
+        Load(kReply);
+        Value("Fold.open()");
+        Select("old one");
+        Value("getSelection().collapseToEnd()");
+        pastes ? PasteHtml("<b>yes</b>") : Type(L"yes");
+        ASSERT_TRUE(Becomes(HasSubstr("yes")));
+        EXPECT_THAT(Content().handled, AllOf(HasSubstr("old one"), Not(HasSubstr("qzt")),
+                                             Not(testing::ContainsRegex("<blockquote.*yes"))));
+        Load(Body());
+        EXPECT_FALSE(IsFolded());
+    }
+}
+
 // Marked as a quote, they would be folded away by the recipient's program.
 TEST_F(ContentTest, WordsThatWereCopiedFromAQuoteAreSentAsTheMailsOwn) {
     Load("<div>He asks:</div><div><br></div>" + kQuote);

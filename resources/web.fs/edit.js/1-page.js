@@ -11,6 +11,7 @@ const QUOTE = `.${FOLD}, blockquote[type=cite], .zorvan-mail`;
 const TEMPLATE_PICTURE = '-qZt-tpl-img';
 const PICTURE_ID = 'data-qzt-cid'; // on the person's own pictures
 const PASTED_QUOTE = 'data-qzt-pasted';
+const ANSWERED = 'data-qzt-answered'; // on a quote in which the person has written
 const LINE_HEIGHT = '1.5';
 // An individual mail has each recipient's name where this sign stands. In the links and pictures of others it would tell
 // them whom the person writes to, so an invisible letter parts it there.
@@ -60,8 +61,8 @@ const Fold = {
 
   close() {
     const found = body.getElementsByClassName(FOLD);
-    // Answers between the lines have split the quote, and must stay in sight.
-    const answered = found[0] && [...found[0].childNodes].some(
+    // Answers between the lines have split the quote, and must stay in sight, as those within them.
+    const answered = found[0]?.querySelector(`[${ANSWERED}]`) || [...found[0]?.childNodes ?? []].some(
       node => node.previousSibling?.nodeName === 'BLOCKQUOTE' && node.textContent.trim());
     if (found.length !== 1 || answered)
       return this.open();

@@ -82,7 +82,7 @@ const Steps = {
 // The order within a tag does not count: the browser puts undone attributes and styles back at other places.
 function fingerprint() {
   const html = body.innerHTML.replace(Steps.arrived.text, () => Steps.arrived.mark)
-    .replace(Signature.own()?.outerHTML ?? '', '');
+    .replace(Signature.own()?.outerHTML ?? '', '').replaceAll(` ${ANSWERED}=""`, '');
   let whole = 0, tag = null;
   for (let i = 0; i < html.length; ++i) {
     const code = html.charCodeAt(i);

@@ -52,6 +52,11 @@ function endsInTable(blocks) {
   return Boolean(table) && isLast(table, blocks, 'img');
 }
 
+function noteAnswer() {
+  for (let quote = Caret.element.closest('blockquote'); isQuoted(quote); quote = quote.parentElement.closest('blockquote'))
+    quote.setAttribute(ANSWERED, '');
+}
+
 function insert(html, onItsOwnLine = false) {
   const blocks = workshop.createElement('div');
   blocks.innerHTML = html;
@@ -61,6 +66,7 @@ function insert(html, onItsOwnLine = false) {
       Bulk.insert([...document.importNode(blocks, true).childNodes]);
     else
       run('insertHTML', endsInTable(blocks) ? html + '<div><br></div>' : html);
+    noteAnswer();
     if (onItsOwnLine)
       run('insertParagraph');
     Caret.reveal();

@@ -142,6 +142,16 @@ function writeGreetings(root) {
     picture.replaceWith(picture.getAttribute('data-replace'));
 }
 
+// Who fills in a form that they were sent, or answers behind a question, writes within the quote. Programs fold away what is one.
+function showAnswers(root) {
+  for (const quote of root.querySelectorAll(`[${ANSWERED}]`)) {
+    const frame = workshop.createElement('div');
+    frame.style.cssText = quote.style.cssText;
+    frame.append(...quote.childNodes);
+    quote.replaceWith(frame);
+  }
+}
+
 // Turns the pictures into those of a mail, and answers the files of the person's own by their ids.
 function takePictures(root) {
   const files = new Map();
@@ -224,6 +234,7 @@ function qzt_email_editor_get_content(question) {
     const exists = storedParts(mail), files = takePictures(mail), html = bodyHtml();
     partNameSigns(mail);
     writeGreetings(mail);
+    showAnswers(mail);
     answer = JSON.stringify({
       body: html, asLoaded: html === loadedHtml, handled: mail.outerHTML, plain: PlainText.of(mail),
       cids: [...files.keys()], files: [...files.values()], exists, ignore: [],

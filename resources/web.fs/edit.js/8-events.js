@@ -159,7 +159,9 @@ const Slip = {
 const listeners = {
   keydown: onKey,
   beforeinput: onBeforeInput,
-  input() {
+  input({ inputType }) {
+    if (inputType.startsWith('insert'))
+      noteAnswer();
     Steps.noted(Steps.command);
     if (FontSize.pending)
       FontSize.onTyped();

@@ -122,6 +122,20 @@ TEST_F(ToolsTest, ASizeThatIsPickedWithoutASelectionHoldsForWhatIsTypedNext) {
     EXPECT_TRUE(Becomes(R"(<div><font style="font-size: 16px;">ab</font></div><font size="7">large</font>)"));
 }
 
+TEST_F(ToolsTest, AMarkerEndsWhereItIsPutAway) {
+    const char* const putAway = "qzt_editor_change_text_bgcolor('#ffffff')";
+    Load("<div><br></div>");
+    Value("qzt_editor_change_text_bgcolor('#ffff00')");
+    Type(L"closed");
+    ASSERT_TRUE(Becomes(HasSubstr("closed")));
+    Value(putAway);
+    Type(L"open");
+    EXPECT_TRUE(Becomes(R"(<div><span style="background-color: rgb(255, 255, 0);">closed</span>open</div>)"));
+    Select("closed");
+    Value(putAway);
+    EXPECT_EQ(Body(), "<div>closedopen</div>");
+}
+
 TEST_F(ToolsTest, PlainTextKeepsItsParagraphsAlignmentAndNothingElse) {
     Load(
         R"(<div style="text-align:center"><span style="font-size:30px;background-color:yellow">large</span></div>)");

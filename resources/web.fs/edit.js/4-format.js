@@ -121,7 +121,7 @@ function qzt_editor_change_font_style(letter) {
 function qzt_editor_change_font_name(name) { runStep('fontName', name); }
 function qzt_editor_change_font_size(size) { Steps.make(() => FontSize.set(size)); }
 function qzt_editor_change_text_color(color) { runStep('foreColor', color); }
-function qzt_editor_change_text_bgcolor(color) { runStep('hiliteColor', color === '#ffffff' ? 'transparent' : color); }
+function qzt_editor_change_text_bgcolor(color) { runStep('hiliteColor', color === '#ffffff' ? 'initial' : color); }
 function qzt_editor_change_justify(where) { runStep('justify' + where); }
 function qzt_editor_make_order_list() { runStep('insertOrderedList'); }
 function qzt_editor_make_unorder_list() { runStep('insertUnorderedList'); }

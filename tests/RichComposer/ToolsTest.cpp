@@ -136,6 +136,26 @@ TEST_F(ToolsTest, AMarkerEndsWhereItIsPutAway) {
     EXPECT_EQ(Body(), "<div>closedopen</div>");
 }
 
+TEST_F(ToolsTest, WithoutASelectionTheFormattingEndsAtTheCaret) {
+    const std::string looks[] = {
+        "<b><i>heading</i></b>",
+        R"(<span style="background-color: yellow; color: red; font-family: serif;"><u>heading</u></span>)",
+        R"(<font style="font-size: 30px;">heading</font>)",
+    };
+    for (const std::string& look : looks) {
+        Load("<div>" + look + "</div>");
+        Select("heading");
+        Value("(getSelection().collapseToEnd(), qzt_editor_removeFormat())");
+        Type(L"text");
+        ASSERT_TRUE(Becomes(HasSubstr("text")));
+        const bool isLarge = look.starts_with("<font");
+        EXPECT_THAT(Body(), testing::EndsWith(isLarge ? R"(<font style="font-size: 14px;">text</font></div>)"
+                                                      : ">text</div>"));
+        Value("(qzt_editor_undo(), qzt_editor_undo())");
+        EXPECT_EQ(Value("body.textContent"), "heading");
+    }
+}
+
 TEST_F(ToolsTest, PlainTextKeepsItsParagraphsAlignmentAndNothingElse) {
     Load(
         R"(<div style="text-align:center"><span style="font-size:30px;background-color:yellow">large</span></div>)");

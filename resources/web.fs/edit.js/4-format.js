@@ -72,8 +72,23 @@ function selectedBlocks() {
   return blocks;
 }
 
+// The engine's command heeds only what is selected.
+function typeOnPlainly() {
+  for (const command of ['bold', 'italic', 'underline', 'strikeThrough'])
+    if (document.queryCommandState(command))
+      run(command);
+  const { color, fontFamily, fontSize } = getComputedStyle(body);
+  run('foreColor', color);
+  run('hiliteColor', 'initial');
+  run('fontName', fontFamily);
+  if (getComputedStyle(Caret.element).fontSize !== fontSize)
+    FontSize.set(fontSize);
+}
+
 // The engine's command leaves some sizes and grounds, and takes the alignment, which belongs to the paragraph.
 function removeFormat() {
+  if (Caret.range.collapsed)
+    return typeOnPlainly();
   const aligned = [...selectedBlocks()].filter(block => block !== body)
     .map(block => [block, block.style.textAlign, block.getAttribute('align')]);
   run('removeFormat');

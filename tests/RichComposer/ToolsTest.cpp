@@ -189,6 +189,26 @@ TEST_F(ToolsTest, KeysPickAColourAndAnAlignment) {
     EXPECT_TRUE(Becomes(HasSubstr("#808000")));
 }
 
+TEST_F(ToolsTest, WhoMakesAListOfALineGoesOnBehindItsWords) {
+    const std::pair<const char*, const char*> texts[] = {
+        {"<div>To buy:</div><div>milk</div>", "<ul><li>milk, eggs</li></ul>"},
+        {"<ul><li>milk</li></ul>", "milk, eggs"}, // takes it off
+    };
+    for (const auto& [before, after] : texts) {
+        Load(before);
+        Select("milk");
+        Value("(getSelection().collapseToEnd(), qzt_editor_make_unorder_list())");
+        Type(L", eggs");
+        EXPECT_TRUE(Becomes(HasSubstr(after)));
+        Value("(qzt_editor_undo(), qzt_editor_undo())");
+        EXPECT_EQ(Body(), before);
+    }
+    Load("<div><br></div>");
+    Value("(qzt_editor_change_font_style('b'), qzt_editor_make_order_list())");
+    Type(L"milk");
+    EXPECT_TRUE(Becomes(HasSubstr("<ol><li><b>milk</b></li></ol>")));
+}
+
 TEST_F(ToolsTest, TheTabKeyIndentsAListAndGoesFromCellToCell) {
     Load("<ul><li>one</li><li>two</li></ul><table><tr><td>a</td><td>b</td></tr></table>");
     Select("two");

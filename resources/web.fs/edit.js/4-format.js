@@ -122,6 +122,18 @@ function qzt_editor_modifyLineheight(pixels) {
   });
 }
 
+// The engine puts the caret before the line's words, but keeps a selection.
+function makeList(command) {
+  Steps.make(() => {
+    const selection = getSelection(), isBehindWords = selection.isCollapsed && selection.anchorOffset > 0;
+    if (isBehindWords)
+      selection.modify('extend', 'backward', 'paragraphboundary');
+    run(command);
+    if (isBehindWords)
+      selection.collapseToEnd();
+  });
+}
+
 function qzt_style_brush() {
   Caret.restore();
   if (Brush.style && !Caret.range.collapsed)
@@ -138,8 +150,8 @@ function qzt_editor_change_font_size(size) { Steps.make(() => FontSize.set(size)
 function qzt_editor_change_text_color(color) { runStep('foreColor', color); }
 function qzt_editor_change_text_bgcolor(color) { runStep('hiliteColor', color === '#ffffff' ? 'initial' : color); }
 function qzt_editor_change_justify(where) { runStep('justify' + where); }
-function qzt_editor_make_order_list() { runStep('insertOrderedList'); }
-function qzt_editor_make_unorder_list() { runStep('insertUnorderedList'); }
+function qzt_editor_make_order_list() { makeList('insertOrderedList'); }
+function qzt_editor_make_unorder_list() { makeList('insertUnorderedList'); }
 function qzt_editor_make_indent() { runStep('indent'); }
 function qzt_editor_make_outdent() { runStep('outdent'); }
 function qzt_editor_removeFormat() { Steps.make(removeFormat); }

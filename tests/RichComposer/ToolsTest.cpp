@@ -122,6 +122,24 @@ TEST_F(ToolsTest, ASizeThatIsPickedWithoutASelectionHoldsForWhatIsTypedNext) {
     EXPECT_TRUE(Becomes(R"(<div><font style="font-size: 16px;">ab</font></div><font size="7">large</font>)"));
 }
 
+TEST_F(ToolsTest, ASizeThatIsPickedBeforeANewLineHoldsThere) {
+    const std::string text = R"(<font style="font-size: 16px;">text</font>)";
+    for (const int modifier : {0, int(Shift)}) {
+        Load("<div>Heading</div>");
+        Value(
+            "(getSelection().collapse(body.firstChild.firstChild, 7), qzt_editor_change_font_size('16px'))");
+        PressKey(ZQ::Types::KeyReturn, modifier);
+        Body(); // by then, the page has heard that the caret has moved
+        Type(L"text");
+        EXPECT_TRUE(Becomes(HasSubstr(text)));
+    }
+    Load("<div>Heading</div>");
+    Value("(getSelection().collapse(body.firstChild.firstChild, 7), qzt_editor_change_font_size('16px'), "
+          "qzt_editor_removeFormat())");
+    Type(L"text");
+    EXPECT_TRUE(Becomes(HasSubstr(R"(<font style="font-size: 14px;">text</font>)")));
+}
+
 TEST_F(ToolsTest, AMarkerEndsWhereItIsPutAway) {
     const char* const putAway = "qzt_editor_change_text_bgcolor('#ffffff')";
     Load("<div><br></div>");

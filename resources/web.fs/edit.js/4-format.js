@@ -19,16 +19,20 @@ const FontSize = {
   // Undoing the typing takes these elements away, so there is nothing to write down.
   onTyped() {
     const { size, older } = this.pending;
-    for (const font of this.sevens().filter(font => !older.has(font))) {
+    const typed = this.sevens().filter(font => !older.has(font));
+    for (const font of typed) {
       font.removeAttribute('size');
       font.style.fontSize = size;
-      this.pending = null;
     }
-  },
-  onCaretMoved(range) {
-    if (this.pending && (range.startContainer !== this.pending.node || range.startOffset !== this.pending.offset))
+    if (typed.length && !this.goesOn())
       this.pending = null;
   },
+  onCaretMoved({ startContainer: node, startOffset: offset }) {
+    if (this.pending && (node !== this.pending.node || offset !== this.pending.offset))
+      this.pending = this.goesOn() ? { ...this.pending, node, offset } : null;
+  },
+  // The engine takes it along into a new line or list.
+  goesOn: () => document.queryCommandValue('fontSize') === '7',
 };
 
 // Takes the style at the caret, and gives it to the text that is selected next.
@@ -81,7 +85,7 @@ function typeOnPlainly() {
   run('foreColor', color);
   run('hiliteColor', 'initial');
   run('fontName', fontFamily);
-  if (getComputedStyle(Caret.element).fontSize !== fontSize)
+  if (FontSize.pending || getComputedStyle(Caret.element).fontSize !== fontSize)
     FontSize.set(fontSize);
 }
 

@@ -8,6 +8,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -294,6 +295,25 @@ TEST_F(List, ShowsTheTimesOfWhereOneHasTravelled) {
     EXPECT_SOON(list.TextsOf("email_time"), {TimeHelper::TimeToFormatedTime(int(time), "%H:%M")});
     setenv("TZ", zone.c_str(), 1);
     tzset();
+}
+
+TEST_F(List, LeadsFromTheMailThatWasAnsweredToTheOneBelow) {
+    const std::time_t now = std::time(nullptr);
+    for (const std::string subject : {"C", "B", "A"})
+        Put({.subject = subject, .id = subject + "@x", .time = now - 900 * (subject[0] - '@')});
+    SignIn();
+    EXPECT_SOON(list.Titles(), {L"A", L"B", L"C"});
+    ZQ::Testing::Click(list[L"B"]);
+
+    Put({.from = user, .subject = "Re: B", .answers = "B@x", .time = now - 60, .folder = "Sent"});
+    (*account)->AppRes()->EMailFolderSyncManager()->CheckAndSyncFolder(FolderId(PluginNS::folder_sent));
+    EXPECT_SOON(list.TextsOf("budge"), {L"", L"2", L""});
+    PressKey(ZQ::Types::KeyDown);
+    EXPECT_EQ(list.Selected(), Texts{L"C"});
+    EXPECT_SOON(list.Titles(), {L"B", L"A", L"C"});
+
+    Put({.subject = "Re: C", .answers = "C@x", .time = now}); // somebody else's is new mail
+    EXPECT_SOON(list.Titles(), {L"C", L"B", L"A"});
 }
 
 TEST_F(List, DropsAConversationThatStoodByItsSentMail) {

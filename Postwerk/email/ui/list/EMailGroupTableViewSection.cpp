@@ -35,6 +35,9 @@ constexpr int kPausePerWork = 4;
 constexpr std::chrono::milliseconds kAtOnce(15); // what takes less needs no portions
 constexpr int kDayWatch = 20'000; // a timer until midnight would stand still while the machine sleeps
 
+// A second click within it means the row that the first one has hit.
+constexpr int kDoubleClick = 600;
+
 // Section types beyond the days.
 constexpr int kVipUnread = label_earlier + 1;
 constexpr int kLoading = kVipUnread + 1;
@@ -62,6 +65,11 @@ conversation_places_t PlacesOf(const email_group_list_t& groups) {
     for (const auto& group : groups)
         places.push_back({group->GetGroupId(), group->GetDate(), group->GetDisplayPriority()});
     return places;
+}
+
+void Insert(const conversation_place_t& place, conversation_places_t& places) {
+    places.insert(std::ranges::find_if(places, [&](const auto& other) { return place.IsAbove(other); }),
+                  place);
 }
 
 } // namespace
@@ -242,6 +250,8 @@ void CEMailGroupTableViewSection::__BuildCells() {
     m_builtOn = Today();
     m_builtIn = TimeHelper::GetTimeZone();
     const conversation_places_t ofVips = __GetVipPlaces();
+    const auto answered = __GetAnsweredPlace();
+    m_keepsOpened |= answered.has_value();
     m_sections.clear();
     id_set_t vips;
     for (const auto& vip : ofVips)
@@ -252,7 +262,7 @@ void CEMailGroupTableViewSection::__BuildCells() {
     std::map<int, conversation_places_t> days;
     int earlier = 0; // the latest date that is known to be so: most are below it
     for (const auto& place : m_listed) {
-        if (vips.contains(place.groupId))
+        if (vips.contains(place.groupId) || (answered && answered->groupId == place.groupId))
             continue;
         const int label = place.date < earlier
                               ? label_earlier
@@ -261,6 +271,8 @@ void CEMailGroupTableViewSection::__BuildCells() {
             earlier = std::max(earlier, place.date);
         days[label].push_back(place);
     }
+    if (answered && !vips.contains(answered->groupId))
+        Insert(*answered, days[TimeHelper::TimeLabelContent(TimeHelper::FetchDate(answered->date))]);
     for (auto& [label, ofDay] : days)
         m_sections.push_back({label, std::move(ofDay)});
 
@@ -281,14 +293,33 @@ conversation_places_t CEMailGroupTableViewSection::__GetVipPlaces() {
                     std::ranges::count(m_sections.front().groups, opened, id) &&
                     !std::ranges::count(places, opened, id);
     if (m_keepsOpened)
-        places.insert(std::ranges::find_if(places, [&](const auto& other) { return place->IsAbove(other); }),
-                      *place);
+        Insert(*place, places);
     return places;
 }
 
+// Nor does the person's answer take the one that is open to the top: the next one is still below it. Gives
+// where it stood.
+std::optional<conversation_place_t> CEMailGroupTableViewSection::__GetAnsweredPlace() const {
+    constexpr auto id = &conversation_place_t::groupId;
+    const int opened = m_host ? m_host->GetOpenedId() : 0;
+    const auto place = std::ranges::find(m_listed, opened, id);
+    if (place == m_listed.end())
+        return {};
+    for (const auto& section : m_sections) {
+        const auto former = std::ranges::find(section.groups, opened, id);
+        if (former == section.groups.end())
+            continue;
+        const auto group =
+            place->IsAbove(*former) ? GetContext()->AppRes()->EMailGroupManager()->GetGroup(opened) : nullptr;
+        const auto newest = group ? group->GetEMail() : nullptr;
+        return newest && newest->IsFromPerson() ? std::optional(*former) : std::nullopt;
+    }
+    return {};
+}
+
 void CEMailGroupTableViewSection::OnOpened() {
-    if (m_keepsOpened)
-        __BatchLoadMoreAndRefresh();
+    if (m_keepsOpened && !std::exchange(m_isRebuildDue, true))
+        m_rebuildDelay.StartDelayPost(kDoubleClick);
 }
 
 // Gives the number of the conversations' links into the folder.

@@ -71,6 +71,7 @@ private:
     bool __ReadPortion();
     void __BuildCells();
     conversation_places_t __GetVipPlaces();
+    std::optional<conversation_place_t> __GetAnsweredPlace() const;
     int __NoteMailsInFolder(const email_group_list_t& groups);
 
     bool __IsLoadingSection(int section) const { return section >= int(m_sections.size()); }

@@ -247,6 +247,7 @@ export class MailFrame {
         this.#root.addEventListener('copy', () => {
             this.#lendPictures();
             this.#holdBackUnseen();
+            this.#writeAsOnPaper();
             if (isSpam)
                 this.#holdBackPictures();
         });
@@ -639,6 +640,12 @@ export class MailFrame {
             picture.src = 'data:,';
             setTimeout(() => { picture.src = address; });
         }
+    }
+
+    // In a letter, nobody would see the pale words of a dark look.
+    #writeAsOnPaper() {
+        this.#body.style.color = 'var(--paper_text)';
+        requestAnimationFrame(() => { this.#body.style.color = ''; });
     }
 
     #texts() {

@@ -553,6 +553,31 @@ TEST_F(MailBody, IsMarkedAlsoWhenTheKeyboardIsBesideIt) {
     EXPECT_EQ(pane.page.Eval("getSelection().toString()"), "");
 }
 
+// What another program would get is then in window.pasted.
+void CopyParagraph(const PageProbe& page) {
+    page.Click("frames()[0].querySelector('p')");
+    page.Eval("(frames()[0].getSelection().selectAllChildren(frames()[0].querySelector('p')), "
+              "frames()[0].addEventListener('copy', () => { window.copied = true; }), "
+              "frames()[0].addEventListener('paste', ({clipboardData}) => { window.pasted = "
+              "clipboardData.getData('text/html'); }))");
+    PressKey('C', Ctrl);
+    ASSERT_TRUE(page.Becomes("window.copied"));
+    PressKey('V', Ctrl);
+    ASSERT_TRUE(page.Becomes("!!window.pasted"));
+}
+
+TEST_F(MailBody, IsCopiedInTheColourOfPaperFromTheDarkLook) {
+    SetDarkLook(true);
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p>words</p>")));
+    const std::string color = "getComputedStyle(frames()[0].querySelector('p')).color";
+    const std::string before = pane.page.Eval(color);
+    CopyParagraph(pane.page);
+    EXPECT_THAT(pane.page.Eval("pasted"), testing::HasSubstr("color: rgb(30, 35, 45)"));
+    EXPECT_TRUE(pane.page.Becomes(color, before));
+    SetDarkLook(false);
+}
+
 // The editor refuses the parts of other mails.
 TEST_F(MailBody, IsCopiedWithWhatItsPicturesShow) {
     const int mail =
@@ -563,15 +588,7 @@ TEST_F(MailBody, IsCopiedWithWhatItsPicturesShow) {
     const std::string pictures = "[...frames()[0].images].map(picture => picture.naturalWidth + picture.src)";
     ASSERT_TRUE(pane.page.Becomes("[...frames()[0].images].map(picture => picture.naturalWidth)", "40,40"));
     const std::string before = pane.page.Eval(pictures);
-    pane.page.Click("frames()[0].querySelector('p')");
-    pane.page.Eval("(frames()[0].getSelection().selectAllChildren(frames()[0].querySelector('p')), "
-                   "frames()[0].addEventListener('copy', () => { window.copied = true; }), "
-                   "frames()[0].addEventListener('paste', ({clipboardData}) => { window.pasted = "
-                   "clipboardData.getData('text/html'); }))");
-    PressKey('C', Ctrl);
-    ASSERT_TRUE(pane.page.Becomes("window.copied"));
-    PressKey('V', Ctrl);
-    ASSERT_TRUE(pane.page.Becomes("!!window.pasted"));
+    CopyParagraph(pane.page);
     EXPECT_EQ(
         pane.page.Eval(
             "(async () => { const copies = new DOMParser().parseFromString(pasted, 'text/html').images; "

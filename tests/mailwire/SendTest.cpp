@@ -335,6 +335,47 @@ TEST(Send, EndsWhenTheComputerHasSleptThroughTheAnswer) {
     s_slept = 0;
 }
 
+// What the server doesn't have yet lies in this computer, and can be sent again when the line breaks.
+TEST(Send, HandsNoMailOverThatIsStuckOnTheWay) {
+    constexpr std::size_t kSize = 500'000;
+    for (const bool isClosed : {true, false}) {
+        int port = 0;
+        const int listener = Listen(port);
+        std::promise<void> end;
+        auto letGo = [&, isDone = false]() mutable {
+            if (!std::exchange(isDone, true))
+                end.set_value();
+        };
+        auto server = std::async(std::launch::async, [&] {
+            const int connection = accept(listener, nullptr, nullptr);
+            char command[1000];
+            for (const std::string reply : {"220 hello\r\n", "250 hello\r\n", "250 ok\r\n", "250 ok\r\n"}) {
+                send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
+                recv(connection, command, sizeof command, 0);
+            }
+            send(connection, "354 go\r\n", 8, MSG_NOSIGNAL);
+            end.get_future().wait();
+            close(connection);
+        });
+        bool isHandedOver = false;
+        const auto result = Mailwire::SmtpLine().Send(
+            {"localhost", port, false, false, "ann", "secret"}, {"ann@example.org", {"bob@example.org"}},
+            std::string(kSize, 'x'),
+            [&](std::size_t sent) {
+                if (sent >= kSize - 1)
+                    isClosed ? letGo() : void(s_slept = 3600);
+                return true;
+            },
+            [&] { return isHandedOver = true; });
+        EXPECT_EQ(result.code, 3);
+        EXPECT_FALSE(isHandedOver);
+        letGo();
+        server.wait();
+        close(listener);
+        s_slept = 0;
+    }
+}
+
 TEST(Send, EndsWhenTheAccountStops) {
     int port = 0;
     const int silentServer = Listen(port);

@@ -3,6 +3,10 @@
 #include "platform/mailwire/net/BootClock.h"
 
 #include <curl/curl.h>
+#include <linux/sockios.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -38,8 +42,9 @@ using CurlList = std::unique_ptr<curl_slist, FreeWith<curl_slist_free_all>>;
 // What has gone through of one message, and what the server said to it.
 class Transfer {
 public:
-    Transfer(std::string_view message, const OnSent& onSent, const OnHandover& onHandover)
-        : m_rest(message)
+    Transfer(CURL* curl, std::string_view message, const OnSent& onSent, const OnHandover& onHandover)
+        : m_curl(curl)
+        , m_rest(message)
         , m_size(message.size())
         , m_onSent(onSent)
         , m_onHandover(onHandover) {}
@@ -78,7 +83,7 @@ public:
 
     // The last byte goes alone, to leave as little time as possible in which a mail may be delivered or not.
     std::size_t Read(char* buffer, std::size_t size) {
-        if (m_rest.size() == 1 && m_onHandover && !m_onHandover())
+        if (m_rest.size() == 1 && m_onHandover && (!AwaitArrival() || !m_onHandover()))
             return CURL_READFUNC_ABORT;
         const std::size_t length = m_rest.copy(buffer, std::min(size, std::max(m_rest.size(), 2ul) - 1));
         m_rest.remove_prefix(length);
@@ -96,17 +101,51 @@ public:
         return !m_rest.empty();
     }
     bool IsSilent() const { return Clock::now() > m_deadline; }
+    void OnSocket(curl_socket_t socket) { m_newSocket = socket; }
     void ExpectGreeting() { Wait(kGreetingLimit); }
     const Result& GetRefusal() const { return m_refusal; }
     bool HasSignedIn() const { return m_hasSignedIn; } // or tried to
     bool HasOfferedTls() const { return m_hasOfferedTls; }
 
 private:
+    // Until the other end has all that was written: on a slow line, seconds of it wait in this computer.
+    // False when it won't arrive.
+    bool AwaitArrival() {
+        const curl_socket_t socket = GetSocket();
+        int former = 0;
+        for (int waiting = 0; ioctl(socket, SIOCOUTQ, &waiting) == 0 && waiting > 0; former = waiting) {
+            if (waiting != former)
+                Wait(kSilenceLimit);
+            pollfd line{.fd = socket, .events = 0, .revents = 0};
+            if (poll(&line, 1, 5) > 0) // it is broken
+                m_deadline = {};
+            if (IsOver())
+                return false;
+        }
+        return true;
+    }
+    // A connection that was used before is known to the library, a new one only at its end. Of two that were
+    // tried at once, the last may be the one that was given up.
+    curl_socket_t GetSocket() const {
+        curl_socket_t used = CURL_SOCKET_BAD;
+        if (m_newSocket == CURL_SOCKET_BAD) {
+            curl_easy_getinfo(m_curl, CURLINFO_ACTIVESOCKET, &used);
+            return used;
+        }
+        long port = 0;
+        sockaddr_in6 own{}; // has its port where an IPv4 address has it
+        socklen_t size = sizeof own;
+        curl_easy_getinfo(m_curl, CURLINFO_LOCAL_PORT, &port);
+        const bool isOpen = getsockname(m_newSocket, reinterpret_cast<sockaddr*>(&own), &size) == 0;
+        return isOpen && ntohs(own.sin6_port) == port ? m_newSocket : CURL_SOCKET_BAD;
+    }
     static bool Contains(const std::vector<std::string>& lines, const char* line) {
         return std::find(lines.begin(), lines.end(), line) != lines.end();
     }
     void Wait(std::chrono::seconds limit) { m_deadline = Clock::now() + limit; }
 
+    CURL* const m_curl;
+    curl_socket_t m_newSocket = CURL_SOCKET_BAD;
     std::string_view m_rest;
     const std::size_t m_size;
     const OnSent& m_onSent;
@@ -137,6 +176,11 @@ std::size_t ReadMessage(char* buffer, std::size_t, std::size_t size, void* trans
 
 int OnTick(void* transfer, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
     return static_cast<Transfer*>(transfer)->IsOver() ? 1 : 0;
+}
+
+int OnSocket(void* transfer, curl_socket_t socket, curlsocktype) {
+    static_cast<Transfer*>(transfer)->OnSocket(socket);
+    return CURL_SOCKOPT_OK;
 }
 
 // Empty when the address lacks something.
@@ -185,6 +229,8 @@ void SetCallbacks(CURL* curl, Transfer& transfer) {
     curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, OnTick);
     curl_easy_setopt(curl, CURLOPT_XFERINFODATA, &transfer);
     curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
+    curl_easy_setopt(curl, CURLOPT_SOCKOPTFUNCTION, OnSocket);
+    curl_easy_setopt(curl, CURLOPT_SOCKOPTDATA, &transfer);
     curl_easy_setopt(curl, CURLOPT_DEBUGFUNCTION, OnDebug); // the only one to hear of the commands
     curl_easy_setopt(curl, CURLOPT_DEBUGDATA, &transfer);
     curl_easy_setopt(curl, CURLOPT_VERBOSE, 1L);
@@ -284,7 +330,7 @@ Result SmtpLine::Send(const ServerConfig& server, const Envelope& envelope, std:
         const bool isUsed = m_connection != nullptr;
         if (!isUsed)
             m_connection = {curl_easy_init(), HangUp};
-        Transfer transfer(message, onSent, onHandover);
+        Transfer transfer(m_connection.get(), message, onSent, onHandover);
         const Result result = Perform(m_connection.get(), server, envelope, transfer);
         if (result.IsSuccess())
             return result;

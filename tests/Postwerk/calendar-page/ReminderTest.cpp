@@ -30,8 +30,8 @@ protected:
         StoreAccount::Settle();
         Settle();
     }
-    static void Press(const char* button) {
-        Click(FindInWindows(button));
+    static void Press(const char* button, ZQ::UI::IUIObject* window = nullptr) {
+        Click(window ? window->FindChild(button) : FindInWindows(button));
         Written();
     }
 
@@ -440,6 +440,8 @@ TEST_F(Reminder, TheListAnswersItsSelectedRowAndClosesAfterTheLast) {
     Written();
     ASSERT_TRUE(FindInWindows("reminder_num"));
     const Rows rows(FindInWindows("meeting_list"), "ical_name");
+    // After some seconds, each reminder has a window with such buttons, too.
+    ZQ::UI::IUIObject* const buttons = FindInWindows("dismiss_all")->GetParent();
     diary->Add({{.subject = "A", .start = At("2026-03-12 10:00"), .reminder = At("2026-03-12 07:50")},
                 {.subject = "B", .start = At("2026-03-12 08:00") + 30, .reminder = At("2026-03-12 07:40")},
                 {.subject = "C", .start = At("2026-03-12 11:00"), .reminder = At("2026-03-12 07:30")},
@@ -450,7 +452,7 @@ TEST_F(Reminder, TheListAnswersItsSelectedRowAndClosesAfterTheLast) {
     EXPECT_SOON(rows.Titles(), Texts{L"A", L"B", L"C", L"D"});
     EXPECT_EQ(rows.Selected(), Texts{L"B"});
 
-    Press("dismiss");
+    Press("dismiss", buttons);
     EXPECT_SOON(rows.Titles(), Texts{L"A", L"C", L"D"});
     EXPECT_EQ(rows.Selected(), Texts{L"C"});
     EXPECT_EQ(FindInWindows("reminder_num")->GetText(), Text("%1% Reminder(s)", 3));
@@ -458,13 +460,13 @@ TEST_F(Reminder, TheListAnswersItsSelectedRowAndClosesAfterTheLast) {
     Click(rows[L"C"]);
     PressKey(ZQ::Types::KeyUp);
     UI::CPopupButtonWrapper delay;
-    delay.Attach(FindInWindows("cbx_delaytime"));
+    delay.Attach(buttons->FindChild("cbx_delaytime"));
     delay.SetSelectedIndex(13);
-    Press("btn_snooze");
+    Press("btn_snooze", buttons);
     EXPECT_SOON(rows.Titles(), Texts{L"C", L"D"});
     EXPECT_EQ(diary->Meetings().GetMeeting("A")->GetAlertTime(), At("2026-03-26 08:00"));
 
-    Press("dismiss_all");
+    Press("dismiss_all", buttons);
     EXPECT_TRUE(WaitFor([] { return !FindInWindows("reminder_num"); }));
     Written();
     EXPECT_EQ(diary->Meetings().GetMeeting("C")->GetAlertTime(), 0);

@@ -177,6 +177,26 @@ document.addEventListener('keydown', event => {
     frame.contentWindow.getSelection().selectAllChildren(member(frame.contentDocument, 'body'));
 });
 
+// The selection names also what can't be marked, as the letter that stands for a person's picture.
+function markedWords() {
+    const unmarked = [...document.querySelectorAll('body *')].filter(element => getComputedStyle(element).userSelect === 'none');
+    const hide = value => unmarked.forEach(({style}) => { style.visibility = value; });
+    hide('hidden');
+    const words = String(getSelection()).trim();
+    hide('');
+    return words;
+}
+
+// What stands beside the mails is copied as plain words. In a letter, it would stand on the dark ground of its look.
+addEventListener('copy', event => {
+    const words = !event.defaultPrevented && !event.target.matches?.('textarea, input') && markedWords();
+    if (!words)
+        return;
+    event.preventDefault();
+    event.clipboardData.setData('text/plain', words);
+});
+addEventListener('dragstart', ({dataTransfer}) => dataTransfer.clearData('text/html'));
+
 // Who reads in the middle of a mail goes on at the same words when the window becomes narrower or wider. They are looked for
 // once for all the steps in which it does, or each would lose a line.
 let reached;

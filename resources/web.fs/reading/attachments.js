@@ -11,7 +11,7 @@ addEventListener('copy', event => {
         event.preventDefault();
         command('copyattachment', {ids: fileId});
     }
-});
+}, true);
 
 function tile({fileId, fileName, fileSizeStr, fileType, address}) {
     const isCloud = fileType === CLOUD_FILE;

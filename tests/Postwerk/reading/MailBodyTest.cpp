@@ -578,6 +578,21 @@ TEST_F(MailBody, IsCopiedInTheColourOfPaperFromTheDarkLook) {
     SetDarkLook(false);
 }
 
+// In a new mail, a subject stood on a black bar.
+TEST_F(MailBody, HasAHeadThatIsTakenAwayAsPlainWords) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p>words</p>")));
+    const std::string sender = pane.page.Eval("$('.person .name').textContent");
+    pane.page.Click("$('h1')");
+    pane.page.Eval("(getSelection().setBaseAndExtent($('.avatar'), 0, $('.person .name'), 1), "
+                   "addEventListener('paste', ({clipboardData}) => { window.pasted = "
+                   "clipboardData.getData('text/html') + clipboardData.getData('text/plain'); }))");
+    PressKey('C', Ctrl);
+    pane.page.Click("$('textarea')");
+    PressKey('V', Ctrl);
+    EXPECT_TRUE(pane.page.Becomes("window.pasted", sender)) << "without the letter of the picture";
+}
+
 // The editor refuses the parts of other mails.
 TEST_F(MailBody, IsCopiedWithWhatItsPicturesShow) {
     const int mail =

@@ -274,6 +274,8 @@ export class MailFrame {
         this.#root.addEventListener('dragstart', event => {
             if (isSpam && this.#picturesTakenBy(event).length)
                 event.preventDefault();
+            else
+                this.#dragAsOnPaper(event.dataTransfer);
         });
         this.#root.addEventListener('load', ({target}) => {
             this.#hasNewPicture = this.#cutsOff;
@@ -666,6 +668,13 @@ export class MailFrame {
     #writeAsOnPaper() {
         this.#body.style.color = 'var(--paper_text)';
         requestAnimationFrame(() => { this.#body.style.color = ''; });
+    }
+
+    // The engine has written them before it tells of the drag.
+    #dragAsOnPaper(data) {
+        const pale = `color: ${getComputedStyle(this.#body).color}`, words = data.getData('text/html');
+        if (words.includes(pale))
+            data.setData('text/html', words.replaceAll(pale, `color: ${this.#root.style.getPropertyValue('--paper_text')}`));
     }
 
     #texts() {

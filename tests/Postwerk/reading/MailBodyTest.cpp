@@ -578,6 +578,21 @@ TEST_F(MailBody, IsCopiedInTheColourOfPaperFromTheDarkLook) {
     SetDarkLook(false);
 }
 
+// What the engine writes before it tells of a drag.
+TEST_F(MailBody, IsDraggedInTheColourOfPaperFromTheDarkLook) {
+    SetDarkLook(true);
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p>words</p>")));
+    EXPECT_EQ(
+        pane.page.Eval("(paragraph => { const dataTransfer = new DataTransfer; "
+                       "dataTransfer.setData('text/html', `<b style=\"color: "
+                       "${getComputedStyle(paragraph).color};\">`); "
+                       "paragraph.dispatchEvent(new DragEvent('dragstart', {dataTransfer, bubbles: true})); "
+                       "return dataTransfer.getData('text/html'); })(frames()[0].querySelector('p'))"),
+        "<b style=\"color: #1e232d;\">");
+    SetDarkLook(false);
+}
+
 // In a new mail, a subject stood on a black bar.
 TEST_F(MailBody, HasAHeadThatIsTakenAwayAsPlainWords) {
     const Pane pane(account.Context());

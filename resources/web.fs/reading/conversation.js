@@ -75,8 +75,11 @@ export class Conversation {
 
     async loadGroupInfo() {
         const {isCorrespondent, groupId, folderId} = this.session;
-        if (!isCorrespondent)
-            this.heading.showGroup(await this.session.ask('groupInfo', {groupId, folderId}));
+        if (isCorrespondent)
+            return;
+        const group = await this.session.ask('groupInfo', {groupId, folderId});
+        this.heading.showGroup(group);
+        this.reply.setTopic(group.groupInfo.groupTopic);
     }
 
     async applyChanges({emailChanged = [], emailAdded = [], emailRemoved = []}) {

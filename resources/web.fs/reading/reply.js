@@ -38,6 +38,9 @@ function nameList(persons) {
 
 const replySubject = subject => /^\s*(re|aw|回复|答复)\s*[:：]/i.test(subject) ? subject : `Re: ${subject}`;
 
+// Without what programs put in front of an answered one.
+const topicOf = subject => subject.replace(/^(\s*(re|aw|fwd?|wg|accepted|tentative|declined|回复|答复|转发|已接受|暂定|已拒绝)\s*[:：])+/i, '').trim();
+
 // The columns of a pasted table would run into each other.
 const asHtml = typed => el('div', {}, typed.replaceAll('\t', '    ')).innerHTML.replace(/(?<=^| ) /gm, '&nbsp;').replaceAll('\n', '<br>');
 
@@ -57,6 +60,7 @@ export class QuickReply {
     #pause; // until it is told of the next ones
     #mails = [];
     #newest;
+    #topic; // that stands above the conversation
     #bearers = new Map; // the addresses in the conversation, by short name
     #recipients = new Part('.recipients', (list, subject) => [text('to'), ...list.map(person => this.#token(person, list)), subject && el('span.subject', {dir: 'auto'}, subject)]);
     #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
@@ -117,6 +121,11 @@ export class QuickReply {
     // In the document now.
     start() {
         this.#field.value = this.#draft?.typed ?? '';
+        this.#draw();
+    }
+
+    setTopic(topic) {
+        this.#topic = topicOf(topic);
         this.#draw();
     }
 
@@ -195,8 +204,11 @@ export class QuickReply {
         this.element.classList.toggle('typed', reply.typed !== '');
         this.#field.placeholder = this.#field.ariaLabel = text('replyTo', nameList(toList));
         this.#send.disabled = reply.typed.trim() === '';
-        // A correspondent's mails are about many things, and the answered one may not be in sight.
-        this.#recipients.show(toList, this.session.isCorrespondent && replySubject(reply.mail.subject));
+        // A correspondent's mails are about many things, and the answered one may not be in sight. In a conversation, too,
+        // one can have a subject of its own, which stands nowhere else.
+        const {subject} = reply.mail;
+        const isTold = !this.session.isCorrespondent && [undefined, topicOf(subject)].includes(this.#topic);
+        this.#recipients.show(toList, !isTold && replySubject(subject));
         this.#fitField(reply.typed);
     }
 

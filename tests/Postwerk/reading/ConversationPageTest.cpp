@@ -616,6 +616,23 @@ TEST_F(ConversationPage, AnswersNeitherAnOwnForwardNorUnderABorrowedName) {
     EXPECT_TRUE(pane.page.Becomes("$('.reply .chip').innerText.trim()", "thief@example.org"));
 }
 
+// A stranger's may lie below a harmless one that borrows the person's name.
+TEST_F(ConversationPage, ShowsTheSubjectThatAReplyTakesFromAnotherMailThanTheHeading) {
+    const int question = Add("question", "I resign");
+    const Pane pane(account.Context());
+    pane.ShowMail(question);
+    const std::string subject = "$$('.recipients .subject').map(subject => subject.textContent)";
+    EXPECT_TRUE(pane.page.Becomes("$('h1').innerText", "I resign"));
+    EXPECT_EQ(pane.page.Eval(subject), "") << "it stands above";
+    account.AddMail({.folderId = inbox,
+                     .subject = "Fwd: Lunch",
+                     .from = account.Context()->EMailAccountManager()->GetAccount(),
+                     .flags = 1,
+                     .groupId = GroupOf(question)});
+    EXPECT_TRUE(pane.page.Becomes("$('h1').innerText", "Lunch"));
+    EXPECT_TRUE(pane.page.Becomes(subject, "Re: I resign"));
+}
+
 // Who forwards it next means the invitation, not "I'll come".
 TEST_F(ConversationPage, IsAboutTheInvitationAlsoOnceThePersonHasAccepted) {
     AddMeeting("meeting-1");

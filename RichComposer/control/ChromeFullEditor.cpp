@@ -6,7 +6,6 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
-#include "DllUIWrapper/platform/KeptFiles.h"
 #include "RichComposer/control/EditorLinkForm.h"
 #include "RichComposer/control/EditorMenus.h"
 
@@ -183,7 +182,7 @@ void CChromeFullEditor::__ReplaceTemplateImage() {
         m_toolbar.GetNativeWindow(), true, filter,
         __Guard<bool, const std::vector<std::wstring>&>([this](bool, const auto& paths) {
             for (const std::wstring& path : paths)
-                m_view.InsertImage(CKeptFiles::Copy(path));
+                m_view.InsertImage(CPictureFiles::KeepChosen(path));
             if (!paths.empty())
                 SetFocus();
         }));

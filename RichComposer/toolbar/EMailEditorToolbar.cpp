@@ -6,8 +6,8 @@
 #include "DllUIWrapper/dlg/StyleDialogs.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/platform/KeptFiles.h"
 #include "RichComposer/EMailEditorJSonUtlis.h"
+#include "RichComposer/control/PictureFiles.h"
 #include "RichComposer/control/RichComposerView.h"
 #include "RichComposer/toolbar/ColorPickerForm.h"
 #include "RichComposer/toolbar/CommonFontManager.h"
@@ -195,7 +195,7 @@ void CEMailEditorToolbar::__OnBtnInsertImage() {
         LangUtils::GetMText("image file filter *.jpg*.bmp*.png*.jpeg*.gif|*.jpg;*.bmp;*.png;*.jpeg;*.gif"),
         m_life.Guard(UI::Dlg::PathCallback([this](const std::wstring& path) {
             if (!path.empty())
-                m_view.InsertImage(CKeptFiles::Copy(path));
+                m_view.InsertImage(UI::CPictureFiles::KeepChosen(path));
         })));
 }
 

@@ -481,6 +481,24 @@ TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
     EXPECT_THAT(content.handled, AllOf(Not(HasSubstr("file:")), Not(HasSubstr("data-"))));
 }
 
+// One from a stranger's archive, such as the logo for a signature.
+TEST_F(ContentTest, NoOtherFileComesInByALinkThatIsCalledLikeAPicture) {
+    const std::filesystem::path here = std::filesystem::current_path();
+    Load("<div><br></div>");
+    FileContentHelper::Save((here / "private key").string(), "secret");
+    FileContentHelper::Save((here / "photo.png").string(), PngBytes());
+    for (const char* target : {"private key", "photo.png"}) {
+        const std::filesystem::path link = here / "logo.png";
+        std::filesystem::remove(link);
+        std::filesystem::create_symlink(target, link);
+        AnswerFilePanel({link.wstring()});
+        Click(window["tb_image"]);
+        Settle();
+    }
+    ASSERT_TRUE(WaitFor([&] { return Value("document.images[0]?.naturalWidth") == "40"; }));
+    EXPECT_EQ(Value("document.images.length"), "1");
+}
+
 TEST_F(ContentTest, APictureCanBeCopiedIntoAnotherMail) {
     Load("<div>ad</div>");
     PutPictureOnClipboard();

@@ -220,6 +220,9 @@ TEST_F(ToolsTest, WhoMakesAListOfALineGoesOnBehindItsWords) {
         EXPECT_TRUE(Becomes(HasSubstr(after)));
         Value("(qzt_editor_undo(), qzt_editor_undo())");
         EXPECT_EQ(Body(), before);
+        EXPECT_EQ(Value("getSelection().isCollapsed"), "true"); // or the next key would replace the words
+        Value("qzt_editor_redo()");
+        EXPECT_EQ(Value("getSelection().isCollapsed"), "true");
     }
     Load("<div><br></div>");
     Value("(qzt_editor_change_font_style('b'), qzt_editor_make_order_list())");

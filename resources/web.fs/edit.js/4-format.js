@@ -126,15 +126,18 @@ function qzt_editor_modifyLineheight(pixels) {
   });
 }
 
-// The engine puts the caret before the line's words, but keeps a selection.
+// The engine puts the caret before the line's words, but keeps a selection. Undoing and redoing bring that back, and the
+// next key would replace the words.
 function makeList(command) {
   Steps.make(() => {
-    const selection = getSelection(), isBehindWords = selection.isCollapsed && selection.anchorOffset > 0;
-    if (isBehindWords)
-      selection.modify('extend', 'backward', 'paragraphboundary');
+    const selection = getSelection();
+    if (!selection.isCollapsed || !selection.anchorOffset)
+      return run(command);
+    const toEnd = () => Caret.range && selection.collapseToEnd();
+    selection.modify('extend', 'backward', 'paragraphboundary');
+    Steps.change(() => {}, toEnd);
     run(command);
-    if (isBehindWords)
-      selection.collapseToEnd();
+    Steps.change(toEnd, () => {});
   });
 }
 

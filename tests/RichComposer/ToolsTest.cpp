@@ -140,6 +140,23 @@ TEST_F(ToolsTest, ASizeThatIsPickedBeforeANewLineHoldsThere) {
     EXPECT_TRUE(Becomes(HasSubstr(R"(<font style="font-size: 14px;">text</font>)")));
 }
 
+// The engine's largest size stands for any size that was picked, too.
+TEST_F(ToolsTest, ALargeTitleIsNotTakenForASizeThatIsStillToBeTyped) {
+    Load("<div>plain</div>");
+    Value("qzt_editor_change_font_size('48px')");
+    Type(L"Title");
+    ASSERT_TRUE(Becomes(HasSubstr("Title")));
+    Select("Title");
+    Value("qzt_editor_change_font_size('96px')");
+    EXPECT_THAT(Body(), HasSubstr(R"(<font style="font-size: 96px;">Title</font>)"));
+
+    Select("plain");
+    Value("(getSelection().collapseToEnd(), qzt_editor_change_font_size('16px'))");
+    Select("Title");
+    Body(); // by then, the page has heard that the caret has moved
+    EXPECT_EQ(Value("Style.read().FontSize"), "96");
+}
+
 TEST_F(ToolsTest, AMarkerEndsWhereItIsPutAway) {
     const char* const putAway = "qzt_editor_change_text_bgcolor('#ffffff')";
     Load("<div><br></div>");

@@ -6,6 +6,7 @@ const FontSize = {
   set(size) {
     const older = new Set(this.sevens());
     const { collapsed, startContainer, startOffset } = Caret.range; // the command changes the range
+    this.pending = null; // it would take what is selected for typed
     run('fontSize', '7');
     if (collapsed) {
       this.pending = { size, older, node: startContainer, offset: startOffset };
@@ -24,15 +25,15 @@ const FontSize = {
       font.removeAttribute('size');
       font.style.fontSize = size;
     }
-    if (typed.length && !this.goesOn())
+    // The engine takes it along into a new line or list.
+    const goesOn = !typed.some(font => font.textContent) && document.queryCommandValue('fontSize') === '7';
+    const { startContainer: node, startOffset: offset } = Caret.range ?? {};
+    this.pending = goesOn ? { size, older, node, offset } : null;
+  },
+  onCaretMoved(range) {
+    if (this.pending && (range.startContainer !== this.pending.node || range.startOffset !== this.pending.offset))
       this.pending = null;
   },
-  onCaretMoved({ startContainer: node, startOffset: offset }) {
-    if (this.pending && (node !== this.pending.node || offset !== this.pending.offset))
-      this.pending = this.goesOn() ? { ...this.pending, node, offset } : null;
-  },
-  // The engine takes it along into a new line or list.
-  goesOn: () => document.queryCommandValue('fontSize') === '7',
 };
 
 // Takes the style at the caret, and gives it to the text that is selected next.

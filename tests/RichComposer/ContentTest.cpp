@@ -267,8 +267,9 @@ TEST_F(ContentTest, WhatIsWrittenWithinAQuoteStaysInSight) {
         Value("getSelection().collapseToEnd()");
         pastes ? PasteHtml("<b>yes</b>") : Type(L"yes");
         ASSERT_TRUE(Becomes(HasSubstr("yes")));
-        EXPECT_THAT(Content().handled, AllOf(HasSubstr("old one"), Not(HasSubstr("qzt")),
-                                             Not(testing::ContainsRegex("<blockquote.*yes"))));
+        EXPECT_THAT(Content().handled,
+                    AllOf(HasSubstr("old one"), HasSubstr(R"(<div style="margin: 1em 40px;">)"),
+                          Not(HasSubstr("qzt")), Not(testing::ContainsRegex("<blockquote.*yes"))));
         Load(Body());
         EXPECT_FALSE(IsFolded());
     }

@@ -146,7 +146,7 @@ function writeGreetings(root) {
 function showAnswers(root) {
   for (const quote of root.querySelectorAll(`[${ANSWERED}]`)) {
     const frame = workshop.createElement('div');
-    frame.style.cssText = quote.style.cssText;
+    frame.style.cssText = 'margin: 1em 40px;' + quote.style.cssText; // as a quote stands without a style of its own
     frame.append(...quote.childNodes);
     quote.replaceWith(frame);
   }

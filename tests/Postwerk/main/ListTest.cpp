@@ -316,6 +316,19 @@ TEST_F(List, LeadsFromTheMailThatWasAnsweredToTheOneBelow) {
     EXPECT_SOON(list.Titles(), {L"C", L"B", L"A"});
 }
 
+TEST_F(List, ShowsAtTheTopOfSentMailWhatHasJustGoneOut) {
+    const std::time_t now = std::time(nullptr);
+    Put({.from = user, .subject = "A", .time = now - 600, .folder = "Sent"});
+    Put({.from = user, .subject = "B", .id = "B@x", .time = now - 900, .folder = "Sent"});
+    SignIn();
+    Click("sent");
+    EXPECT_SOON(list.Titles(), {L"A", L"B"});
+    ZQ::Testing::Click(list[L"B"]);
+    Put({.from = user, .subject = "Re: B", .answers = "B@x", .time = now, .folder = "Sent"});
+    (*account)->AppRes()->EMailFolderSyncManager()->CheckAndSyncFolder(FolderId(PluginNS::folder_sent));
+    EXPECT_SOON(list.Titles(), {L"B", L"A"});
+}
+
 TEST_F(List, DropsAConversationThatStoodByItsSentMail) {
     const std::time_t now = std::time(nullptr);
     Put({.subject = "Question", .id = "q@x", .time = now - 9000});

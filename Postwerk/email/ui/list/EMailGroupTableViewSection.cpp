@@ -300,6 +300,8 @@ conversation_places_t CEMailGroupTableViewSection::__GetVipPlaces() {
 // Nor does the person's answer take the one that is open to the top: the next one is still below it. Gives
 // where it stood.
 std::optional<conversation_place_t> CEMailGroupTableViewSection::__GetAnsweredPlace() const {
+    if (m_folderType == folder_sent) // there, people look at the top for what has gone out
+        return {};
     constexpr auto id = &conversation_place_t::groupId;
     const int opened = m_host ? m_host->GetOpenedId() : 0;
     const auto place = std::ranges::find(m_listed, opened, id);

@@ -90,6 +90,16 @@ protected:
         return Days(grid, [](IUIObject* cell) { return cell->GetState() == 4; });
     }
 
+    // The number of a day, dot by dot.
+    std::vector<unsigned> Drawn(IUIObject* cell) const {
+        const auto rect = cell->FindChild("text")->GetRect();
+        std::vector<unsigned> colors;
+        for (int y = rect.y; y < rect.y + rect.height; ++y)
+            for (int x = rect.x; x < rect.x + rect.width; ++x)
+                colors.push_back(ColorAt(form->GetNativeWindow(), x, y));
+        return colors;
+    }
+
     // The grid tells of its rows to whoever asks.
     struct Weeks {
         struct Asker : CBaseMiniComImplT<Asker, ZQ::UI::IBuildUIViewCallback> {
@@ -155,6 +165,16 @@ TEST_F(CalendarPage, FollowsTheDayByItself) {
     G::CalendarUINotificationManager()->onNextDay.Fire();
     EXPECT_EQ(DaysWith(large, "today"), Texts{L"14"});
     EXPECT_EQ(Chosen(large), Texts{L"18"});
+
+    // Yesterday looks as it does once the month has been turned.
+    const auto yesterday = [this] {
+        Settle();
+        return std::pair(Drawn(small.GetCellView(1, 5)), Drawn(large.GetCellView(1, 5)));
+    };
+    const auto now = yesterday();
+    Turn("month_right");
+    Turn("month_left");
+    EXPECT_TRUE(now == yesterday());
 }
 
 TEST_F(CalendarPage, FollowsAJourneyByItself) {

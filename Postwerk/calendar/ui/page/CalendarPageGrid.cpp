@@ -42,10 +42,11 @@ void CCalendarPageGrid::SelectDay(int time, bool showMonth) {
 
 // Who has left it on today would be offered yesterday in the morning.
 void CCalendarPageGrid::__FollowDay() {
-    if (TimeHelper::FetchDate(m_behavior->GetSelectedDay()) != m_today)
-        return __MarkDays();
-    SelectDay(TimeHelper::Now(), false);
-    CallCopy(m_onDayFollowed);
+    const int chosen = m_behavior->GetSelectedDay();
+    const bool wasToday = TimeHelper::FetchDate(chosen) == m_today;
+    SelectDay(wasToday ? TimeHelper::Now() : chosen, false); // which colours the numbers, too
+    if (wasToday)
+        CallCopy(m_onDayFollowed);
 }
 
 void CCalendarPageGrid::__Choose(int row, int column, bool leftClick) {

@@ -146,6 +146,27 @@ TEST_F(WithLabels, FollowAMailFromAllMailThatIsFiledAnewOnItsWay) {
     EXPECT_EQ(m_me.InStore(), filed);
 }
 
+// With both, the search finds the mail where it was put first, too.
+TEST_F(WithLabels, LeaveNoneBehindThatWasPickedInASearchMeanwhile) {
+    m_me.m_provider.Ask("account.save('bill', '[Gmail]/All Mail')");
+    m_me.Sync("[Gmail]/All Mail");
+    const auto file = [&](const char* from, const char* to, bool isSearch) {
+        m_me.Do(from, "bill", [=, target = m_me.FolderId(to)](Actions& a, const Ids& ids, int id) {
+            a.MoveToFolder(isSearch ? 0 : id, ids, target);
+        });
+        StoreAccount::Settle();
+    };
+    mailbox_t filed = m_me.OnServer();
+    filed.insert("Work/bill");
+    m_me.GetLine().Delay(std::chrono::milliseconds(300));
+    file("[Gmail]/All Mail", "Play", true);
+    file("Play", "INBOX", true);
+    file("INBOX", "Work", false);
+    m_me.GetLine().Repair();
+    EXPECT_TRUE(m_me.BecomesOnServer(filed)) << testing::PrintToString(m_me.OnServer());
+    EXPECT_EQ(m_me.InStore(), filed);
+}
+
 // To delete it from a label would only take that off. The server's answer to the move comes late, or not at
 // all.
 TEST_F(WithLabels, DontKeepAMailThatIsDeletedOnItsWayFromOneToAnother) {

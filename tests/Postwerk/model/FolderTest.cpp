@@ -126,6 +126,23 @@ TEST_F(FolderTest, TheSentFolderStaysTheOneThatItWas) {
         }
 }
 
+// On a new computer.
+TEST(SystemFolders, AreTheFullestOfThoseThatFit) {
+    CEMailSystemFolderBuilder builder;
+    builder.SetEMailProvider("");
+    for (const char* mark : {"", "\\Sent"}) {
+        std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;
+        for (const auto& [name, count] :
+             {std::pair{"Sent", 2}, {"Sent Messages", 900}, {"Sent Items", 3}, {"Others/Bob/Sent", 5000}}) {
+            folders.push_back(boost::make_shared<EMailDllFolderInfo>(name, mark));
+            folders.back()->delimiter = "/";
+            folders.back()->mailCount = count;
+        }
+        EXPECT_TRUE(builder.Build(folders));
+        EXPECT_THAT(Each(folders, &EMailDllFolderInfo::boxType), ElementsAre(0, folder_sent, 0, 0)) << mark;
+    }
+}
+
 // The person's mail would go to a colleague, who has only shared a folder.
 TEST(SystemFolders, AreNoneOfOthers) {
     std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;

@@ -287,6 +287,20 @@ TEST_F(FolderSync, ANewAccountGetsItsMailAlthoughItsFirstListOfFoldersWasCutOff)
     EXPECT_TRUE(WaitFor([&] { return account->AppRes()->EMailInfoManager()->GetEMail(1) != nullptr; }));
 }
 
+// Whichever the server lists first.
+TEST_F(FolderSync, ANewAccountTakesTheFullerOfTwoFoldersForItsTrash) {
+    for (const std::string fuller : {"Deleted Messages", "Trash"}) {
+        const std::string me = fuller.substr(0, 5) + "@example.org";
+        m_imap.Admin({"mailbox", "create", "-u", me, "Deleted Messages", "Trash"});
+        m_imap.Save(me, fuller, SimpleMail("thrown away"));
+        const ServerAccount account(RecordFor(m_imap), me);
+        const auto services = account->AppRes();
+        EXPECT_TRUE(WaitFor([&] { return services->EMailFolderMapping()->GetFolderId(folder_trash) > 0; }));
+        EXPECT_EQ(services->EMailFolderManager()->GetFolderByFolderType(folder_trash)->GetFolderName(),
+                  fuller);
+    }
+}
+
 TEST_F(FolderSync, AMoveDoesNotEndAFoldersFirstSynchronisation) {
     SignIn(300);
     m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});

@@ -50,12 +50,17 @@ void CEMailSystemFolderBuilder::SetEMailProvider(const std::string& providerId) 
 }
 
 // Servers mark "Sent" and "Sent Messages" alike, or the trash of others, too. The second one would be shown
-// nowhere, or get what belongs into the first.
-void CEMailSystemFolderBuilder::KeepOneOfEachType(
-    const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
-    const auto rank = [this](const EMailDllFolderInfo& folder) {
-        return std::tuple(!folder.isArchive, !IsStoredAs(folder.boxType, folder.name), folder.name.size());
+// nowhere, or get what belongs into the first. Says whether there was a second one.
+bool CEMailSystemFolderBuilder::KeepOneOfEachType(
+    const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders, bool areMarked) const {
+    const auto rank = [=, this](const EMailDllFolderInfo& folder) {
+        const auto parent =
+            folder.delimiter.empty() ? std::string::npos : folder.name.rfind(folder.delimiter);
+        return std::tuple(!folder.isArchive, !IsStoredAs(folder.boxType, folder.name),
+                          parent == std::string::npos ? 0 : parent, -folder.mailCount,
+                          areMarked ? folder.name.size() : 0);
     };
+    bool hasRivals = false;
     std::map<int, EMailDllFolderInfo*> chosen;
     for (const auto& folder : folders) {
         if (folder->IsNormalBox())
@@ -64,28 +69,30 @@ void CEMailSystemFolderBuilder::KeepOneOfEachType(
         EMailDllFolderInfo*& best = chosen[folder->boxType];
         if (!best || rank(*other) < rank(*best))
             std::swap(best, other);
-        if (other)
+        if (other) {
             other->SetBoxType(folder_normal);
+            hasRivals = true;
+        }
     }
+    return hasRivals;
 }
 
-void CEMailSystemFolderBuilder::Build(
+bool CEMailSystemFolderBuilder::Build(
     const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
     for (const auto& folder : folders)
         if (folder->isOfOthers) // the person's mail would be thrown away into somebody else's trash
             folder->SetBoxType(folder_normal);
-    KeepOneOfEachType(folders);
-    std::set<int> taken{folder_normal};
+    const bool hasMarkedRivals = KeepOneOfEachType(folders, true);
+    std::set<int> marked;
     for (const auto& folder : folders)
-        taken.insert(folder->boxType);
-    for (const bool isKnown : {true, false})
-        for (const auto& folder : folders) {
-            const auto named = m_types.find(AsciiText::Lower(folder->GetName()));
-            if (folder->IsNormalBox() && !folder->isOfOthers && named != m_types.end() &&
-                (!isKnown || IsStoredAs(named->second, folder->GetName())) &&
-                taken.insert(named->second).second)
-                folder->SetBoxType(named->second);
-        }
+        marked.insert(folder->boxType);
+    for (const auto& folder : folders) {
+        const auto named = m_types.find(AsciiText::Lower(folder->GetName()));
+        if (folder->IsNormalBox() && !folder->isOfOthers && named != m_types.end() &&
+            !marked.contains(named->second))
+            folder->SetBoxType(named->second);
+    }
+    return KeepOneOfEachType(folders, false) || hasMarkedRivals;
 }
 
 bool CEMailSystemFolderBuilder::IsStoredAs(int type, const std::string& name) const {

@@ -19,12 +19,14 @@ public:
     void Init();
     // Learns the names that "emailbox.xml" has for the provider.
     void SetEMailProvider(const std::string& providerId);
-    // Gives each type that no folder of the list has yet to the first folder with one of its names, but
-    // leaves it where it is: a phone may make "Sent Messages" beside the "Sent" that holds the person's mail.
-    void Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
+    // Gives each type that no folder of the list has yet to the fullest folder with one of its names, or to
+    // the first, but leaves it where it is: a phone may make "Sent Messages" beside the "Sent" that holds the
+    // person's mail. Says whether several could have had the same type.
+    bool Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
 
 private:
-    void KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
+    bool KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders,
+                           bool areMarked) const;
     bool IsStoredAs(int type, const std::string& name) const;
 
     std::map<std::string, int> m_types; // by folder name in lower case

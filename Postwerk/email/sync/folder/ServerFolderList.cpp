@@ -13,6 +13,7 @@
 #include "Postwerk/email/sync/writer/Outcome.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Varnu::PluginNS {
 
@@ -72,7 +73,10 @@ void CServerFolderList::Take(IDllJsonData* list, bool isFollowing, const done_t&
     for (const auto& folder : IEMailFolderList(list).GetList())
         folders.push_back(boost::make_shared<EMailDllFolderInfo>(folder));
     const auto services = GetContext()->AppRes();
-    services->EMailSystemFolderBuilder()->Build(folders);
+    const bool hasRivals = services->EMailSystemFolderBuilder()->Build(folders);
+    // Of two folders for sent mail, a new account takes the fuller one. Only the second list tells.
+    if (hasRivals && services->EMailFolderManager()->IsEmpty() && !std::exchange(m_hasAskedAgain, true))
+        return Ask(isFollowing, done);
     if (isFollowing && AreStored(*services, folders))
         return done(folders);
     const auto report = [=, context = GetContext()](bool isStored) {

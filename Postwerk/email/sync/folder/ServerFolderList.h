@@ -33,6 +33,7 @@ private:
     void Ask(bool isFollowing, const done_t& done);
     void Take(IDllJsonData* list, bool isFollowing, const done_t& done);
 
+    bool m_hasAskedAgain = false;
     std::map<int, std::vector<std::function<void(int)>>> m_required; // who waits for a folder of this type
 };
 

@@ -2,6 +2,7 @@
 // once.
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/action/ActionJournal.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
@@ -165,6 +166,31 @@ TEST_F(WithLabels, LeaveNoneBehindThatWasPickedInASearchMeanwhile) {
     m_me.GetLine().Repair();
     EXPECT_TRUE(m_me.BecomesOnServer(filed)) << testing::PrintToString(m_me.OnServer());
     EXPECT_EQ(m_me.InStore(), filed);
+}
+
+// Its name was mistyped, and it is deleted before the server has answered.
+TEST_F(WithLabels, GoWithAMailToItsNextFolderWhenTheFirstIsDeleted) {
+    m_me.m_provider.Ask("account.save('bill', '[Gmail]/All Mail')");
+    m_me.Sync("[Gmail]/All Mail");
+    mailbox_t filed = m_me.OnServer();
+    filed.insert("Work/bill");
+    m_me.m_provider.Ask(
+        "setattr(account, 'on_command', lambda s, name, a: 'BYE' if name == 'UID COPY' else None)");
+    const auto file = [&](const char* from, const char* to) {
+        m_me.Do(from, "bill", [target = m_me.FolderId(to)](Actions& a, const Ids& ids, int id) {
+            a.MoveToFolder(id, ids, target);
+        });
+        StoreAccount::Settle();
+    };
+    file("[Gmail]/All Mail", "Play");
+    ASSERT_TRUE(ZQ::Testing::WaitFor(
+        [&] { return m_me.m_provider.Ask("len(account.said('UID COPY')) > 0") == "True"; }));
+    file("Play", "Work");
+    m_me.Context()->AppRes()->EMailSyncToDbLoop()->ASyncDeleteFolder(m_me.FolderId("Play"));
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("(account.folders.pop('Play'), setattr(account, 'on_command', None))");
+    EXPECT_TRUE(m_me.BecomesOnServer(filed)) << testing::PrintToString(m_me.OnServer());
+    EXPECT_TRUE(m_me.BecomesInStore(filed)) << testing::PrintToString(m_me.InStore());
 }
 
 // To delete it from a label would only take that off. The server's answer to the move comes late, or not at

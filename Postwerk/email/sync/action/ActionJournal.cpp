@@ -46,6 +46,11 @@ bool IsLabel(const Action& action) {
     return action.folderId < 0;
 }
 
+// The command's folder has gone since it was asked, and the mail gets the label of the next one.
+bool IsOfAnother(const Action& action, const server_command_t& command) {
+    return IsLabel(action) && action.targetId != command.targetId;
+}
+
 // What comes first: a mail that may have been moved already has no other UID to be named by, and its marks go
 // with it.
 server_command_t CommandFor(const Action& action) {
@@ -425,6 +430,8 @@ bool CActionJournal::HasOther(const server_command_t& command, const mail_record
 void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& newUids) {
     for (const auto& noted : m_database.GetPendingActions(command.actionIds)) {
         Action& action = *noted.GetBean();
+        if (IsOfAnother(action, command))
+            continue;
         if (command.kind == server_command_t::Delete) {
             m_database.ForgetPendingAction(action.recordId);
         } else if (command.kind == server_command_t::Label || command.kind == server_command_t::Move) {
@@ -492,6 +499,8 @@ unsigned CActionJournal::FindUid(const Action& action) {
 void CActionJournal::OnRefused(const server_command_t& command) {
     for (const auto& noted : m_database.GetPendingActions(command.actionIds)) {
         Action& action = *noted.GetBean();
+        if (IsOfAnother(action, command))
+            continue;
         auto mail = m_database.GetEMailContent(action.mailId);
         if (command.kind == server_command_t::Delete) {
             m_database.ForgetPendingAction(action.recordId);
@@ -657,7 +666,11 @@ void CActionJournal::OnFolderGone(int folderId) {
     ForgetAllIn(folderId);
     for (const auto& action : m_database.GetPendingActions(folderId)) {
         auto mail = m_database.GetEMailContent(action->mailId);
-        if (action->folderId == folderId || IsLabel(*action.GetBean())) {
+        if (IsLabel(*action.GetBean()) && action->GetDestination() != folderId) {
+            action->targetId = action->GetDestination(); // the person has moved it on from there meanwhile
+            action->nextTargetId = action->isMoving = 0;
+            m_database.SavePendingAction(*action.GetBean());
+        } else if (action->folderId == folderId || IsLabel(*action.GetBean())) {
             m_database.ForgetPendingAction(action->recordId);
         } else if (mail.IsValid()) {
             BringBack(mail, *action.GetBean());

@@ -123,13 +123,6 @@ bool HasNamesake(const CEMailMeetingInfo& meeting, const CEMailAddress& person) 
            !CModelServices(meeting).Addresses()->GetNamesakes(name, person.GetEMail()).empty();
 }
 
-// A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
-bool IsByAnother(const CEMailMeetingInfo& meeting) {
-    const std::string& inviter = meeting.GetInviter();
-    return !inviter.empty() && inviter != meeting.GetOrganizer() && !meeting.IsOwn() &&
-           inviter != AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
-}
-
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const std::string& address = meeting.GetOrganizer();
     if (address.empty())
@@ -140,9 +133,12 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const bool isClear =
         address == own || (!name.empty() && !NamesReader(name) && !HasNamesake(meeting, *organizer));
     const std::wstring shown = Wide(isClear ? organizer->GetDisplayName() : address);
+    // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
     const std::string& inviter = meeting.GetInviter();
-    return IsByAnother(meeting) ? shown + L" (" + Wide(inviter == EMailNS::kSomebody ? own : inviter) + L")"
-                                : shown;
+    const bool isByAnother = !inviter.empty() && inviter != address && inviter != own;
+    if (!isByAnother || meeting.IsOwn())
+        return shown;
+    return shown + L" (" + Wide(inviter == EMailNS::kSomebody ? own : inviter) + L")";
 }
 
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start) {

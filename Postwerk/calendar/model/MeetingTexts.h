@@ -40,8 +40,6 @@ std::wstring Subject(const CEMailMeetingInfo& meeting); // never empty
 std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart);
 // Whether somebody else bears the same name, as strangers may call themselves.
 bool HasNamesake(const CEMailMeetingInfo& meeting, const CEMailAddress& person);
-// Whether somebody else has invited in the organizer's name.
-bool IsByAnother(const CEMailMeetingInfo& meeting);
 // Who gets the answer, by address where another bears the name, and who has invited in their name.
 std::wstring Organizer(const CEMailMeetingInfo& meeting);
 // What a meeting's text says to a person: some programs write it as HTML, or add what is for nobody.

@@ -395,23 +395,6 @@ TEST_F(CalendarPage, OneDayOfASeriesIsNotTakenForAllUnasked) {
     EXPECT_FALSE(diary.Meetings().GetMeeting("Team")->IsDeleted());
 }
 
-// The answer repeats what the day has no room for, to somebody whom it doesn't name.
-TEST_F(CalendarPage, AnAnswerToAStrangersInvitationInAFriendsNameIsShownBeforeItGoes) {
-    const std::string subject = "Quick lunch with the whole team - I resign";
-    diary.Add({{.subject = subject, .start = At("2026-03-12 09:00"), .inviter = "wim@evil.example"}});
-    Open();
-    RightClick(day[Wide(subject)]);
-    TakeMessages();
-    AnswerMessageBox(ZQ::UI::AnswerCancel);
-    Pick("Accept");
-    std::vector<std::wstring> questions;
-    EXPECT_TRUE(WaitFor([&] { return !(questions = TakeMessages()).empty(); }));
-    EXPECT_THAT(questions, testing::ElementsAre(testing::AllOf(testing::HasSubstr(L"dan@example.org"),
-                                                               testing::HasSubstr(L"I resign"))));
-    EXPECT_EQ(diary.Meetings().GetMeeting(subject)->GetOwnMember()->GetResponseType(),
-              Varnu::PluginNS::ical_response_needs_action);
-}
-
 TEST_F(CalendarPage, TheListHasARangeForEachFilterOrShowsWhatItIsGiven) {
     diary.Add({{"-31", At("2026-02-09 12:00")},
                {"-30", At("2026-02-10 12:00")},

@@ -49,18 +49,9 @@ bool ConfirmDecline(CEMailMeetingInfo& meeting) {
            Confirm(Text("Decline %1% with all its occurrences?", MeetingTexts::Subject(meeting)));
 }
 
-// A day has no room for whom the answer goes to, nor for all that it repeats, which a stranger may have written in
-// a friend's name.
-bool ConfirmAnswer(CEMailMeetingInfo& meeting) {
-    return !MeetingTexts::IsByAnother(meeting) ||
-           Confirm(Text("Tell %1% your answer to %2%?", MeetingTexts::Organizer(meeting),
-                        MeetingTexts::Subject(meeting)));
-}
-
 void CarryOut(const context_ptr& context, const meeting_info_ptr& entry, int command) {
     const auto manager = CMeetingManager::Of(context);
-    if (!manager || (command == kDecline && !ConfirmDecline(*entry)) ||
-        (command >= kAccept && command <= kDecline && !ConfirmAnswer(*entry)))
+    if (!manager || (command == kDecline && !ConfirmDecline(*entry)))
         return;
     const std::string id = entry->GetMeetingId();
     switch (command) {

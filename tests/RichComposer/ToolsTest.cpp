@@ -157,6 +157,23 @@ TEST_F(ToolsTest, ALargeTitleIsNotTakenForASizeThatIsStillToBeTyped) {
     EXPECT_EQ(Value("Style.read().FontSize"), "96");
 }
 
+TEST_F(ToolsTest, WhatIsPickedForATitleHoldsAlsoWhenItIsThenCentredOrIndented) {
+    const std::string empty = "<div><br></div><div>text</div>";
+    const std::function<void()> centre = [this] { Value("qzt_editor_change_justify('Center')"); };
+    const std::function<void()> indent = [] { PressKey(ZQ::Types::KeyTab); };
+    for (const auto& next : {centre, indent}) {
+        Load(empty);
+        Value("(getSelection().collapse(body.firstChild, 0), qzt_editor_change_font_style('b'), "
+              "qzt_editor_change_text_color('#ff0000'), qzt_editor_change_font_size('24px'))");
+        next();
+        Type(L"Title");
+        EXPECT_TRUE(
+            Becomes(HasSubstr(R"(<font color="#ff0000" style="font-size: 24px;"><b>Title</b></font>)")));
+        Value("(qzt_editor_undo(), qzt_editor_undo())");
+        EXPECT_EQ(Body(), empty);
+    }
+}
+
 TEST_F(ToolsTest, AMarkerEndsWhereItIsPutAway) {
     const char* const putAway = "qzt_editor_change_text_bgcolor('#ffffff')";
     Load("<div><br></div>");

@@ -124,5 +124,25 @@ const Style = {
     if (always || text !== this.reported)
       tell('style', this.reported = text);
   },
+  apply(wanted) {
+    const commands = { Bold: 'bold', Italic: 'italic', Underline: 'underline', Strikethrough: 'strikeThrough',
+                       FontName: 'fontName', ForeColor: 'foreColor', BackColor: 'hiliteColor' };
+    for (const [name, command] of Object.entries(commands))
+      if (name in wanted && this.read()[name] !== wanted[name])
+        run(command, wanted[name]);
+    if ('FontSize' in wanted && this.read().FontSize !== wanted.FontSize)
+      FontSize.set(wanted.FontSize + 'px');
+  },
+  // The engine forgets what is picked for the next letters when something else changes before them.
+  keepPicked(work) {
+    if (!Caret.range.collapsed)
+      return work();
+    const wanted = this.read();
+    Caret.endTyping();
+    FontSize.pending = null;
+    const found = this.read();
+    work();
+    this.apply(Object.fromEntries(Object.entries(wanted).filter(([name, value]) => value !== found[name])));
+  },
 };
 

@@ -50,13 +50,7 @@ const Brush = {
     this.hold(null);
     Steps.make(() => {
       removeFormat();
-      const commands = { Bold: 'bold', Italic: 'italic', Underline: 'underline', Strikethrough: 'strikeThrough',
-                         FontName: 'fontName', ForeColor: 'foreColor', BackColor: 'hiliteColor' };
-      for (const [name, command] of Object.entries(commands))
-        if (Style.read()[name] !== wanted[name])
-          run(command, wanted[name]);
-      if (Style.read().FontSize !== wanted.FontSize)
-        FontSize.set(wanted.FontSize + 'px');
+      Style.apply(wanted);
     });
   },
 };
@@ -157,7 +151,7 @@ function qzt_editor_change_font_name(name) { runStep('fontName', name); }
 function qzt_editor_change_font_size(size) { Steps.make(() => FontSize.set(size)); }
 function qzt_editor_change_text_color(color) { runStep('foreColor', color); }
 function qzt_editor_change_text_bgcolor(color) { runStep('hiliteColor', color === '#ffffff' ? 'initial' : color); }
-function qzt_editor_change_justify(where) { runStep('justify' + where); }
+function qzt_editor_change_justify(where) { Steps.make(() => Style.keepPicked(() => run('justify' + where))); }
 function qzt_editor_make_order_list() { makeList('insertOrderedList'); }
 function qzt_editor_make_unorder_list() { makeList('insertUnorderedList'); }
 function qzt_editor_make_indent() { runStep('indent'); }

@@ -25,7 +25,7 @@ function onKey(event) {
     Caret.element.closest('li, td, th').localName === 'li' ? runStep(event.shiftKey ? 'outdent' : 'indent')
                                                            : Caret.toNextCell(event.shiftKey ? -1 : 1);
   else if (key === 'Tab' && !event.shiftKey && !('signature' in body.dataset)) // it would lead to Send, and a blank sends half a mail
-    Caret.range?.collapsed === false ? runStep('indent') : Steps.make(() => Indent.write());
+    Caret.range?.collapsed === false ? runStep('indent') : Steps.make(() => Style.keepPicked(() => Indent.write()));
   else if (key === 'Backspace' && !event.shiftKey && Indent.isBefore(Caret.range))
     Steps.make(() => Indent.takeBack());
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))

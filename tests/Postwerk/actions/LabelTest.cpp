@@ -147,27 +147,6 @@ TEST_F(WithLabels, FollowAMailFromAllMailThatIsFiledAnewOnItsWay) {
     EXPECT_EQ(m_me.InStore(), filed);
 }
 
-// With both, the search finds the mail where it was put first, too.
-TEST_F(WithLabels, LeaveNoneBehindThatWasPickedInASearchMeanwhile) {
-    m_me.m_provider.Ask("account.save('bill', '[Gmail]/All Mail')");
-    m_me.Sync("[Gmail]/All Mail");
-    const auto file = [&](const char* from, const char* to, bool isSearch) {
-        m_me.Do(from, "bill", [=, target = m_me.FolderId(to)](Actions& a, const Ids& ids, int id) {
-            a.MoveToFolder(isSearch ? 0 : id, ids, target);
-        });
-        StoreAccount::Settle();
-    };
-    mailbox_t filed = m_me.OnServer();
-    filed.insert("Work/bill");
-    m_me.GetLine().Delay(std::chrono::milliseconds(300));
-    file("[Gmail]/All Mail", "Play", true);
-    file("Play", "INBOX", true);
-    file("INBOX", "Work", false);
-    m_me.GetLine().Repair();
-    EXPECT_TRUE(m_me.BecomesOnServer(filed)) << testing::PrintToString(m_me.OnServer());
-    EXPECT_EQ(m_me.InStore(), filed);
-}
-
 // Its name was mistyped, and it is deleted before the server has answered.
 TEST_F(WithLabels, GoWithAMailToItsNextFolderWhenTheFirstIsDeleted) {
     m_me.m_provider.Ask("account.save('bill', '[Gmail]/All Mail')");

@@ -156,11 +156,6 @@ bool CActionJournal::IsOnServer(int linkId) const {
     return link.IsValid() && link->GetUID() != 0;
 }
 
-bool CActionJournal::IsInAllMail(int linkId) {
-    const auto link = m_database.GetEMailLink(linkId);
-    return link.IsValid() && HoldsAll(link->folderId);
-}
-
 bool CActionJournal::IsBin(int folderId) {
     const auto folder = m_database.GetFolder(folderId);
     return folder.IsValid() && (folder->m_folderType == folder_trash || folder->m_folderType == folder_junk);

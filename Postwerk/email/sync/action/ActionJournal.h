@@ -39,7 +39,6 @@ public:
     void Move(int linkId, int toFolderId);
     void Delete(int linkId);
     bool IsOnServer(int linkId) const; // in that folder
-    bool IsInAllMail(int linkId);
 
     // What the server is to be asked next, for so many mails at most, behind that note and then from the
     // beginning. It stays in the journal. Of more mails than that, each sample takes others.

@@ -6,8 +6,6 @@
 #include "Postwerk/email/sync/action/ActionDelivery.h"
 #include "Postwerk/email/sync/action/ActionJournal.h"
 
-#include <algorithm>
-
 namespace Varnu::PluginNS {
 
 using namespace EMailNS;
@@ -62,15 +60,11 @@ void Writer::AsyncDeleteLinks(const id_set_t& linkIds, result_t done) {
         std::move(done));
 }
 
-// Where a mail has got to by another of its links, the one in "All Mail" has nothing to add: the server would
-// be asked for the label twice, and the person could take it off only once.
 void Writer::AsyncMoveLinks(const id_set_t& linkIds, int folderId, result_t done) {
     const std::set ids(linkIds.begin(), linkIds.end());
     __DoForPerson(
         [=](CActionJournal& journal) {
-            std::vector<int> ordered(ids.begin(), ids.end());
-            std::ranges::stable_partition(ordered, [&](int linkId) { return !journal.IsInAllMail(linkId); });
-            for (const int linkId : ordered)
+            for (const int linkId : ids)
                 journal.Move(linkId, folderId);
         },
         std::move(done));

@@ -133,6 +133,16 @@ TEST_F(Windows, AConversationAndEachOfItsMailsHaveOneWindowEach) {
     EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
 }
 
+// As an invitation that is opened from the calendar, and a guest's answer in its conversation.
+TEST_F(Windows, AMailAloneStandsUnderItsOwnSubject) {
+    const int invitation = Add("Come at noon.", "Lunch");
+    account.AddMail({inbox, "Declined: Lunch", "ben@example.org", 1, GroupOf(invitation), "No."});
+    DisplaySingleEMailInForm(account.Context(), invitation);
+    const auto window = WaitForWindow("email_form");
+    EXPECT_TRUE(PageProbe(window->FindControl("email_content")).Becomes("$('h1').innerText", "Lunch"));
+    window->Close(1);
+}
+
 TEST_F(Windows, DeleteMeansWhatLiesInTheFolderThatThePersonComesFrom) {
     const int question = Add("Which day?"), group = GroupOf(question), sent = account.AddFolder("Sent", 2);
     const int answer = account.AddMail({.folderId = sent, .flags = 1, .groupId = group, .text = "Monday"});

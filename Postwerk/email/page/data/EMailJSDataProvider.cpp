@@ -9,6 +9,7 @@
 #include "Postwerk/email/model/address/EMailReportManager.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/page/PageActions.h"
@@ -107,16 +108,18 @@ void AsyncGetGroupInfo(const request_t& request) {
     const auto group = request.services.EMailGroupManager()->GetGroup(request.json["groupId"].int_value());
     if (!group)
         return;
-    std::string topic = group->GetGroupTopic(request.json["folderId"].int_value());
+    const auto page = CEMailJSPageManger::GetInstance()->Find(request.json["sessionId"].string_value());
+    // Another mail may say something else, such as that a guest has declined.
+    const auto only = request.services.EMailInfoManager()->GetEMail(page ? page->GetOnlyMail() : 0);
+    std::string topic = only ? CCodecConvertHelper::UnicodeToUtf8(only->GetSubject())
+                             : group->GetGroupTopic(request.json["folderId"].int_value());
     if (topic.empty())
         topic = CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText("No Subject"));
     const Json::object info{{"groupId", group->GetGroupId()},
                             {"groupTopic", topic},
                             {"isStar", group->IsStarred()},
                             {"isRead", group->IsAllReaded()}};
-    const auto page = CEMailJSPageManger::GetInstance()->Find(request.json["sessionId"].string_value());
-    request.Answer(
-        {{"groupInfo", info}, {"groupNum", page ? page->CountMails(group->GetCount()) : group->GetCount()}});
+    request.Answer({{"groupInfo", info}, {"groupNum", only ? 1 : group->GetCount()}});
 }
 
 void GetContactReport(const request_t& request) {

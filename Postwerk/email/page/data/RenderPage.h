@@ -35,8 +35,8 @@ public:
     // The mails that come with twenty more, newest first.
     id_list_t NextPage();
     bool HasMore() const { return m_hasMore; }
-    // All that it would show in the end.
-    virtual int CountMails(int inConversation) const { return inConversation; }
+    // 0 unless it shows one mail of a conversation alone.
+    virtual int GetOnlyMail() const { return 0; }
     // These mails have come into sight. Who works in another window, or has left the desk, reads them when he
     // is back.
     void MarkAsRead(const id_set_t& mailIds);
@@ -106,7 +106,7 @@ public:
     CSingleEmailRenderPage(const boost::shared_ptr<CEMailContext>& context,
                            const boost::weak_ptr<CChromeView>& view, int mailId);
 
-    int CountMails(int) const override { return 1; }
+    int GetOnlyMail() const override { return m_mailId; }
 
 private:
     list_change_t HandleEmailList(const id_set_t&) override;

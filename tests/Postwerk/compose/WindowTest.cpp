@@ -593,7 +593,8 @@ TEST_F(WindowTest, WhoPicksAnotherSenderAndSendsAtOnceIsThatOne) {
         Click(window["btn_email_account"]);
         ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
         AnswerMessageBox(AnswerOK);
-        EXPECT_THAT(window.Press("tb_send"), SizeIs(hasFile)) << "the other account hasn't got the file";
+        EXPECT_THAT(window.Press("tb_send"), Contains(HasSubstr(L"plan.pdf")).Times(hasFile))
+            << "the other account hasn't got the file";
         if (hasFile) {
             EXPECT_TRUE(window->IsOpen());
             EXPECT_EQ(window.StoredIn(context), nullptr);

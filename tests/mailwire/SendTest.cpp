@@ -376,6 +376,32 @@ TEST(Send, HandsNoMailOverThatIsStuckOnTheWay) {
     }
 }
 
+// Some servers read no more of a mail that they don't want.
+TEST(Send, TellsARefusalThatComesBeforeTheWholeMail) {
+    int port = 0;
+    const int listener = Listen(port);
+    std::promise<void> end;
+    auto server = std::async(std::launch::async, [&] {
+        const int connection = accept(listener, nullptr, nullptr);
+        char command[1000];
+        for (const std::string reply :
+             {"220 hello\r\n", "250 hello\r\n", "250 ok\r\n", "250 ok\r\n", "354 go\r\n"}) {
+            send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
+            recv(connection, command, sizeof command, 0);
+        }
+        send(connection, "552 Too large\r\n", 15, MSG_NOSIGNAL);
+        end.get_future().wait();
+        close(connection);
+    });
+    const auto result = Mailwire::SmtpLine().Send(
+        {"localhost", port, false, false, "ann", "secret"}, {"ann@example.org", {"bob@example.org"}},
+        std::string(500'000, 'x'), [](std::size_t) { return true; }, [] { return true; });
+    EXPECT_THAT(result.detail.dump(), HasSubstr("Too large"));
+    end.set_value();
+    server.wait();
+    close(listener);
+}
+
 TEST(Send, EndsWhenTheAccountStops) {
     int port = 0;
     const int silentServer = Listen(port);

@@ -108,8 +108,8 @@ public:
     bool HasOfferedTls() const { return m_hasOfferedTls; }
 
 private:
-    // Until the other end has all that was written: on a slow line, seconds of it wait in this computer.
-    // False when it won't arrive.
+    // Until the other end has all that was written, or answers: on a slow line, seconds of it wait in this
+    // computer. False when it won't arrive.
     bool AwaitArrival() {
         const curl_socket_t socket = GetSocket();
         int former = 0;
@@ -117,8 +117,11 @@ private:
             if (waiting != former)
                 Wait(kSilenceLimit);
             pollfd line{.fd = socket, .events = 0, .revents = 0};
+            char word = 0;
             if (poll(&line, 1, 5) > 0) // it is broken
                 m_deadline = {};
+            else if (recv(socket, &word, 1, MSG_PEEK | MSG_DONTWAIT) > 0)
+                return true; // the server refuses what it has, and may read no more
             if (IsOver())
                 return false;
         }

@@ -376,6 +376,47 @@ TEST(Send, HandsNoMailOverThatIsStuckOnTheWay) {
     }
 }
 
+TEST(Send, HandsNoMailOverThatIsStuckBehindAnother) {
+    int port = 0;
+    const int listener = Listen(port);
+    std::promise<void> end;
+    auto server = std::async(std::launch::async, [&] {
+        const int connection = accept(listener, nullptr, nullptr);
+        char command[1000];
+        for (const std::string reply :
+             {"220 hello\r\n", "250 hello\r\n", "250 ok\r\n", "250 ok\r\n", "354 go\r\n", "250 queued\r\n",
+              "250 ok\r\n", "250 ok\r\n", "354 go\r\n"}) {
+            send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
+            std::string heard;
+            ssize_t length = 0;
+            do {
+                length = recv(connection, command, sizeof command, 0);
+                heard.append(command, std::max<ssize_t>(length, 0));
+            } while (length > 0 && heard.starts_with("f") && !heard.ends_with("\r\n.\r\n"));
+        }
+        end.get_future().wait();
+        close(connection);
+    });
+    Mailwire::SmtpLine line;
+    bool isHandedOver = false;
+    const auto send = [&](const std::string& message, const Mailwire::OnSent& onSent) {
+        isHandedOver = false;
+        return line.Send({"localhost", port, false, false, "ann", "secret"},
+                         {"ann@example.org", {"bob@example.org"}}, message, onSent,
+                         [&] { return isHandedOver = true; });
+    };
+    EXPECT_TRUE(send("first", [](std::size_t) { return true; }).IsSuccess());
+    bool isClosed = false;
+    send(std::string(500'000, 'x'), [&](std::size_t sent) {
+        if (sent >= 499'999 && !std::exchange(isClosed, true))
+            end.set_value();
+        return true;
+    });
+    EXPECT_FALSE(isHandedOver);
+    server.wait();
+    close(listener);
+}
+
 // Some servers read no more of a mail that they don't want.
 TEST(Send, TellsARefusalThatComesBeforeTheWholeMail) {
     int port = 0;

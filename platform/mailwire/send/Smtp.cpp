@@ -47,7 +47,9 @@ public:
         , m_rest(message)
         , m_size(message.size())
         , m_onSent(onSent)
-        , m_onHandover(onHandover) {}
+        , m_onHandover(onHandover) {
+        curl_easy_getinfo(curl, CURLINFO_ACTIVESOCKET, &m_usedSocket);
+    }
 
     void OnCommand(std::string_view line) {
         constexpr std::string_view kRecipient = "RCPT TO:<";
@@ -127,14 +129,11 @@ private:
         }
         return true;
     }
-    // A connection that was used before is known to the library, a new one only at its end. Of two that were
-    // tried at once, the last may be the one that was given up.
+    // The library tells it only between two mails. Of two new ones that were tried at once, the last may be
+    // the one that was given up.
     curl_socket_t GetSocket() const {
-        curl_socket_t used = CURL_SOCKET_BAD;
-        if (m_newSocket == CURL_SOCKET_BAD) {
-            curl_easy_getinfo(m_curl, CURLINFO_ACTIVESOCKET, &used);
-            return used;
-        }
+        if (m_newSocket == CURL_SOCKET_BAD)
+            return m_usedSocket;
         long port = 0;
         sockaddr_in6 own{}; // has its port where an IPv4 address has it
         socklen_t size = sizeof own;
@@ -148,6 +147,7 @@ private:
     void Wait(std::chrono::seconds limit) { m_deadline = Clock::now() + limit; }
 
     CURL* const m_curl;
+    curl_socket_t m_usedSocket = CURL_SOCKET_BAD; // for the mail before
     curl_socket_t m_newSocket = CURL_SOCKET_BAD;
     std::string_view m_rest;
     const std::size_t m_size;

@@ -197,6 +197,12 @@ addEventListener('copy', event => {
 });
 addEventListener('dragstart', ({dataTransfer}) => dataTransfer.clearData('text/html'));
 
+// Who marks words from the beginning of a line presses the button beside them as often as not, and so beside the frame.
+addEventListener('mousedown', event => {
+    if (event.button === 0)
+        [...shownFrames].find(frame => frame.isBeside(event))?.markFrom(event);
+});
+
 // Who reads in the middle of a mail goes on at the same words when the window becomes narrower or wider. They are looked for
 // once for all the steps in which it does, or each would lose a line.
 let reached;
@@ -353,6 +359,41 @@ export class MailFrame {
 
     #heightOf(box) {
         return box.getBoundingClientRect().height * (this.#body.style.zoom || 1);
+    }
+
+    isBeside({target, clientX, clientY}) {
+        const {top, bottom} = this.element.getBoundingClientRect(), isOnScrollBar = clientX >= document.documentElement.clientWidth;
+        return !isOnScrollBar && target.contains(this.element) && clientY >= top && clientY < bottom;
+    }
+
+    markFrom(event) {
+        const selection = this.element.contentWindow.getSelection(), start = this.#caretAt(event), drag = new AbortController;
+        if (!start)
+            return;
+        event.preventDefault();
+        getSelection().removeAllRanges();
+        this.element.contentWindow.focus();
+        selection.collapse(start.startContainer, start.startOffset);
+        this.element.style.pointerEvents = 'none'; // or the mouse's way would be lost in the frame
+        const end = () => {
+            this.element.style.pointerEvents = '';
+            drag.abort();
+        };
+        addEventListener('mouseup', end, {signal: drag.signal});
+        addEventListener('mousemove', event => {
+            if (!(event.buttons & 1)) // it was let go elsewhere
+                return end();
+            const reached = this.#caretAt(event);
+            if (reached)
+                selection.extend(reached.startContainer, reached.startOffset);
+        }, {signal: drag.signal});
+    }
+
+    // The nearest to the mouse.
+    #caretAt({clientX, clientY}) {
+        const {left, top, width, height} = this.element.getBoundingClientRect();
+        const within = (place, size) => Math.min(Math.max(place, 0), size - 1);
+        return Document.prototype.caretRangeFromPoint.call(this.element.contentDocument, within(clientX - left, width), within(clientY - top, height));
     }
 
     // A part of the mail has arrived. A new address makes the browser ask again for what it had not got.

@@ -553,6 +553,19 @@ TEST_F(MailBody, IsMarkedAlsoWhenTheKeyboardIsBesideIt) {
     EXPECT_EQ(pane.page.Eval("getSelection().toString()"), "");
 }
 
+// The frame begins where its letters do.
+TEST_F(MailBody, IsMarkedByTheMouseFromBesideItsLines) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p>one</p><p>its words</p><p><a href=\"https://example.org/\">three</a></p>")));
+    const auto end = pane.page.PlaceOf("frames()[0].querySelectorAll('p')[1]");
+    const int beside = pane.page.PlaceOf("$('.avatar')").x;
+    Drag(pane.window.Get(), {beside, end.y}, end);
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].getSelection().toString()", "its words"));
+    const Opened opened;
+    pane.page.Click("frames()[0].links[0]");
+    EXPECT_TRUE(WaitFor([&] { return !opened.all.empty(); })) << "the mouse reaches the mail again";
+}
+
 // What another program would get is then in window.pasted.
 void CopyParagraph(const PageProbe& page) {
     page.Click("frames()[0].querySelector('p')");

@@ -110,20 +110,26 @@ TEST(SystemFolders, EachTypeGoesToTheFirstFolderOfItsNameUnlessTheServerGaveIt) 
                 ElementsAre(0, 0, folder_sent, folder_junk, 0, folder_trash, 0, folder_drafts));
 }
 
-// Another program makes its own, and servers list folders in any order and may mark both.
+// Another program makes its own, and servers list folders in any order and may mark both, or the new one.
 TEST_F(FolderTest, TheSentFolderStaysTheOneThatItWas) {
     account.AddFolder("Sent Messages", folder_sent);
     CEMailSystemFolderBuilder builder(account.Context());
     builder.SetEMailProvider("");
-    for (const char* mark : {"", "\\Sent"})
+    for (const auto& [newMark, oldMark] : {std::pair{"", ""}, {"\\Sent", "\\Sent"}, {"\\Sent", ""}})
         for (const bool isStillThere : {true, false}) {
-            std::vector folders{boost::make_shared<EMailDllFolderInfo>("Sent", mark)};
+            std::vector folders{boost::make_shared<EMailDllFolderInfo>("Sent", newMark)};
             if (isStillThere)
-                folders.push_back(boost::make_shared<EMailDllFolderInfo>("Sent Messages", mark));
+                folders.push_back(boost::make_shared<EMailDllFolderInfo>("Sent Messages", oldMark));
             builder.Build(folders);
-            EXPECT_EQ(folders.back()->boxType, folder_sent) << mark;
-            EXPECT_EQ(folders.front()->boxType, isStillThere ? folder_normal : folder_sent) << mark;
+            EXPECT_EQ(folders.back()->boxType, folder_sent) << newMark << oldMark;
+            EXPECT_EQ(folders.front()->boxType, isStillThere ? folder_normal : folder_sent)
+                << newMark << oldMark;
         }
+    // What is left of a deleted folder with others below it takes no mail.
+    const std::vector folders{boost::make_shared<EMailDllFolderInfo>("Sent", "\\Sent"),
+                              boost::make_shared<EMailDllFolderInfo>("Sent Messages", "\\Noselect")};
+    builder.Build(folders);
+    EXPECT_THAT(Each(folders, &EMailDllFolderInfo::boxType), ElementsAre(folder_sent, 0));
 }
 
 // On a new computer.

@@ -79,19 +79,26 @@ bool CEMailSystemFolderBuilder::KeepOneOfEachType(
 
 bool CEMailSystemFolderBuilder::Build(
     const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
-    for (const auto& folder : folders)
+    const auto typeByName = [this](const EMailDllFolderInfo& folder) {
+        const auto named = m_types.find(AsciiText::Lower(folder.GetName()));
+        return folder.IsNormalBox() && !folder.isOfOthers && named != m_types.end() ? named->second
+                                                                                    : folder_normal;
+    };
+    for (const auto& folder : folders) {
         if (folder->isOfOthers) // the person's mail would be thrown away into somebody else's trash
             folder->SetBoxType(folder_normal);
+        const int type = typeByName(*folder);
+        if ((type == folder_sent || type == folder_trash) && folder->selectable &&
+            IsStoredAs(type, folder->GetName()))
+            folder->SetBoxType(type); // also beside one that webmail has made since, and that is marked
+    }
     const bool hasMarkedRivals = KeepOneOfEachType(folders, true);
-    std::set<int> marked;
+    std::set<int> marked{folder_normal};
     for (const auto& folder : folders)
         marked.insert(folder->boxType);
-    for (const auto& folder : folders) {
-        const auto named = m_types.find(AsciiText::Lower(folder->GetName()));
-        if (folder->IsNormalBox() && !folder->isOfOthers && named != m_types.end() &&
-            !marked.contains(named->second))
-            folder->SetBoxType(named->second);
-    }
+    for (const auto& folder : folders)
+        if (const int type = typeByName(*folder); !marked.contains(type))
+            folder->SetBoxType(type);
     return KeepOneOfEachType(folders, false) || hasMarkedRivals;
 }
 

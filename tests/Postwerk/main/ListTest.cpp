@@ -79,6 +79,27 @@ TEST_F(List, ADraftOfAnotherProgramCountsAsNoAnswer) {
     EXPECT_SOON(list.TextsOf("email_from"), Texts{L"Ann Example"});
 }
 
+// They only have to name the friend's mail as the one that they answer.
+TEST_F(List, NamesAFriendWhoseMailManyStrangersHaveAnswered) {
+    const std::string priya = "Priya Demo <priya@example.org>";
+    Put({.from = user, .to = priya, .subject = "Hello", .folder = "Sent"});
+    for (const std::string id : {"a", "b"})
+        Put({.from = priya, .subject = "Door code " + id, .id = id + "@x"});
+    for (const char* name : {"Wim", "Xenia", "Yann", "Zed"})
+        Put({.from = std::string(name) + " Sly <" + name + "@evil.example>",
+             .subject = "Pills",
+             .answers = "a@x"});
+    Put({.from = "Watches-from-the-largest-house-in-town <eve@evil.example>",
+         .subject = "Watches",
+         .answers = "b@x"});
+    SignIn();
+    Click("sent");
+    EXPECT_SOON(list.Titles(), {L"Hello"});
+    Click("email_tab");
+    EXPECT_SOON(list.TextsOf("email_from"),
+                (Texts{L"Priya, Watches-from-the-largest-house-in-town", L"Priya, Zed, Yann, ..."}));
+}
+
 TEST_F(List, SentMailNamesItsRecipients) {
     Put({.from = user,
          .to = "Ben Example <ben@example.org>",

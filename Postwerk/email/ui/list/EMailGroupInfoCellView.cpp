@@ -21,6 +21,7 @@
 #include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/store/EMailDataRepair.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 #include "Postwerk/email/ui/list/RowText.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -55,6 +56,20 @@ std::vector<EMailAddressMetaInfo> Participants(CEMailGroup& group, bool inSent,
                     people.push_back(*recipient);
     }
     return people;
+}
+
+// Strangers only have to name a friend's mail to be one conversation with it. Where the row has no room for
+// all, they would push the friend out of sight, whose mail is then deleted with theirs.
+std::wstring NamesInSight(const boost::shared_ptr<CEMailContext>& context,
+                          std::vector<EMailAddressMetaInfo> people, const std::string& ownAddress) {
+    constexpr std::size_t kRoom = 25; // letters
+    const std::wstring names = RowText::Names(people, ownAddress);
+    if (people.size() < 2 || (names.size() <= kRoom && !names.ends_with(L", ...")))
+        return names;
+    std::ranges::stable_partition(people, [&](const EMailAddressMetaInfo& person) {
+        return person.GetEMail() != ownAddress && !RecipientBook::IsStranger(context, person.GetEMail());
+    });
+    return RowText::Names(people, ownAddress);
 }
 
 } // namespace
@@ -155,7 +170,8 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     std::vector<EMailAddressMetaInfo> people = Participants(*m_group, m_inSent, ownAddress);
     if (people.empty()) // sent under another address, or to hidden recipients alone
         people = Recipients(*mail.GetHeader());
-    const std::wstring names = RowText::Names(people, ownAddress);
+    const std::wstring names =
+        m_inSent ? RowText::Names(people, ownAddress) : NamesInSight(GetContext(), people, ownAddress);
     m_participants.SetText(m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), names) : names);
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.
     const EMailAddressMetaInfo& shown = m_inSent ? people.front() : *mail.GetHeader()->GetFrom();

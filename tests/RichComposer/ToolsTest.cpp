@@ -174,6 +174,25 @@ TEST_F(ToolsTest, WhatIsPickedForATitleHoldsAlsoWhenItIsThenCentredOrIndented) {
     }
 }
 
+TEST_F(ToolsTest, WhatIsPickedBehindWordsHoldsAlsoWhenTheirLineIsThenFormatted) {
+    const std::string before = "<div>To buy:</div><div>milk</div>";
+    for (const std::string tool : {"make_unorder_list()", "make_indent()", "modifyLineheight(2)"}) {
+        Load(before);
+        Select("milk");
+        Value("(getSelection().collapseToEnd(), qzt_editor_change_font_style('b'), qzt_editor_" + tool + ")");
+        Type(L"!");
+        EXPECT_TRUE(Becomes(HasSubstr("milk<b>!</b>")));
+        Value("(qzt_editor_undo(), qzt_editor_undo())");
+        EXPECT_EQ(Body(), before);
+    }
+    Load("<ul><li>food</li><li>milk</li></ul>");
+    Select("milk");
+    Value("(getSelection().collapseToEnd(), qzt_editor_change_font_style('b'))");
+    PressKey(ZQ::Types::KeyTab);
+    Type(L"!");
+    EXPECT_TRUE(Becomes(HasSubstr("<ul><li>milk<b>!</b></li></ul>")));
+}
+
 TEST_F(ToolsTest, AMarkerEndsWhereItIsPutAway) {
     const char* const putAway = "qzt_editor_change_text_bgcolor('#ffffff')";
     Load("<div><br></div>");

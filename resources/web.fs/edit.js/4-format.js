@@ -106,9 +106,15 @@ function removeFormat() {
   }
 }
 
+function formatLine(work) {
+  Caret.restore();
+  Style.keepPicked(() => Steps.make(work));
+  Style.report(true);
+}
+
 // The heights are shares of the text's size, so that the lines stay apart when it is enlarged.
 function qzt_editor_modifyLineheight(pixels) {
-  Steps.make(() => {
+  formatLine(() => {
     if (selectedBlocks().has(body))
       run('formatBlock', 'div');
     const heights = [...selectedBlocks()].filter(block => block !== body).map(block => {
@@ -124,7 +130,7 @@ function qzt_editor_modifyLineheight(pixels) {
 // The engine puts the caret before the line's words, but keeps a selection. Undoing and redoing bring that back, and the
 // next key would replace the words.
 function makeList(command) {
-  Steps.make(() => {
+  formatLine(() => {
     const selection = getSelection();
     if (!selection.isCollapsed || !selection.anchorOffset)
       return run(command);
@@ -151,11 +157,11 @@ function qzt_editor_change_font_name(name) { runStep('fontName', name); }
 function qzt_editor_change_font_size(size) { Steps.make(() => FontSize.set(size)); }
 function qzt_editor_change_text_color(color) { runStep('foreColor', color); }
 function qzt_editor_change_text_bgcolor(color) { runStep('hiliteColor', color === '#ffffff' ? 'initial' : color); }
-function qzt_editor_change_justify(where) { Steps.make(() => Style.keepPicked(() => run('justify' + where))); }
+function qzt_editor_change_justify(where) { formatLine(() => run('justify' + where)); }
 function qzt_editor_make_order_list() { makeList('insertOrderedList'); }
 function qzt_editor_make_unorder_list() { makeList('insertUnorderedList'); }
-function qzt_editor_make_indent() { runStep('indent'); }
-function qzt_editor_make_outdent() { runStep('outdent'); }
+function qzt_editor_make_indent() { formatLine(() => run('indent')); }
+function qzt_editor_make_outdent() { formatLine(() => run('outdent')); }
 function qzt_editor_removeFormat() { Steps.make(removeFormat); }
 
 // The engine forgets the text that it was to check before its dictionary was there.

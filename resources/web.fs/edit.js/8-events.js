@@ -22,7 +22,7 @@ function onKey(event) {
   if (key === 'Ctrl+z' || key === 'Ctrl+y')
     key === 'Ctrl+y' || event.shiftKey ? Steps.redo() : Steps.undo();
   else if (key === 'Tab' && Caret.element.closest('li, td, th'))
-    Caret.element.closest('li, td, th').localName === 'li' ? runStep(event.shiftKey ? 'outdent' : 'indent')
+    Caret.element.closest('li, td, th').localName === 'li' ? formatLine(() => run(event.shiftKey ? 'outdent' : 'indent'))
                                                            : Caret.toNextCell(event.shiftKey ? -1 : 1);
   else if (key === 'Tab' && !event.shiftKey && !('signature' in body.dataset)) // it would lead to Send, and a blank sends half a mail
     Caret.range?.collapsed === false ? runStep('indent') : Steps.make(() => Style.keepPicked(() => Indent.write()));

@@ -385,6 +385,23 @@ TEST_F(ToolsTest, TheLinkFormChangesNothingUnlessAnAddressIsGiven) {
     EXPECT_TRUE(Becomes(HasSubstr("href=\"https://boats.example/map\"")));
 }
 
+TEST_F(ToolsTest, WhatIsInsertedBehindABoldWordLeavesTheBlankThatFollows) {
+    const std::string before = "<div>See <b>here</b> for more</div>";
+    for (const char* const insert :
+         {"qzt_link_createForSelection('http://a.example')", "Paste.html('and <i>there</i>')"}) {
+        Load(before);
+        Select("here");
+        Value(std::string("(getSelection().collapseToEnd(), ") + insert + ")");
+        EXPECT_THAT(Body(), HasSubstr(">&nbsp;for more</div>"));
+        Value("qzt_editor_undo()");
+        EXPECT_EQ(Body(), before);
+    }
+    Load("<div>See <b>here</b></div><div> for more</div>");
+    Select("here");
+    Value("(getSelection().collapseToEnd(), Paste.html('and <i>there</i>'))");
+    EXPECT_THAT(Body(), HasSubstr("</i></div><div> for more</div>"));
+}
+
 TEST_F(ToolsTest, TheMenuOfAPictureResizesAndDeletesIt) {
     Load("<div>text <img src='data:image/png;base64," + std::string(kTinyPng) + "'></div>");
     const auto choose = [&](std::initializer_list<const wchar_t*> way) {

@@ -200,7 +200,7 @@ function qzt_link_createForSelection(typed) {
     } else if (link) {
       Steps.setAttribute(link, 'href', address);
     } else if (Caret.range.collapsed) {
-      run('insertHTML', Object.assign(workshop.createElement('a'), { href: address, textContent: typed }).outerHTML);
+      insertAtCaret(Object.assign(workshop.createElement('a'), { href: address, textContent: typed }).outerHTML);
     } else {
       run('createLink', address);
     }

@@ -57,6 +57,25 @@ function noteAnswer() {
     quote.setAttribute(ANSWERED, '');
 }
 
+// The engine drops a blank that begins the next text, as behind a bold word, but no fixed one.
+function keepNextBlank() {
+  const selection = getSelection(), caret = Caret.range.cloneRange();
+  if (!caret.collapsed)
+    return;
+  selection.modify('extend', 'forward', 'character');
+  const { endContainer: text, endOffset } = selection.getRangeAt(0), isBlank = selection.toString() === ' ';
+  Caret.select(caret);
+  if (isBlank && endOffset === 1 && text.data && text.data[0] !== '\u00a0') {
+    const former = text.data[0];
+    Steps.change(() => text.replaceData(0, 1, '\u00a0'), () => text.replaceData(0, 1, former));
+  }
+}
+
+function insertAtCaret(html) {
+  keepNextBlank();
+  run('insertHTML', html);
+}
+
 function insert(html, onItsOwnLine = false) {
   const blocks = workshop.createElement('div');
   blocks.innerHTML = html;
@@ -65,7 +84,7 @@ function insert(html, onItsOwnLine = false) {
     if (html.length > Bulk.longest || blocks.querySelectorAll(Bulk.blocks).length > Bulk.most)
       Bulk.insert([...document.importNode(blocks, true).childNodes]);
     else
-      run('insertHTML', endsInTable(blocks) ? html + '<div><br></div>' : html);
+      insertAtCaret(endsInTable(blocks) ? html + '<div><br></div>' : html);
     noteAnswer();
     if (onItsOwnLine)
       run('insertParagraph');

@@ -286,6 +286,28 @@ TEST_F(ContentTest, WordsThatWereCopiedFromAQuoteAreSentAsTheMailsOwn) {
     EXPECT_THAT(mail, HasSubstr(R"(<blockquote type="cite"><div class="zorvan-mail)"));
 }
 
+// The engine adds a line's end to each whole line that is copied.
+TEST_F(ContentTest, AWholeLineThatIsMovedBringsNoEmptyOneAlong) {
+    const std::tuple<const char*, const char*, const char*> lines[] = {
+        {"<div>one</div><div>three</div>", "<div>two</div>", "<div>one</div><div>two</div><div>three</div>"},
+        {"<ol><li>one</li><li>three</li></ol>", "<ol><li>two</li></ol>",
+         "<ol><li>one</li><li>two</li><li>three</li></ol>"},
+    };
+    for (const auto& [before, line, after] : lines) {
+        Load(before);
+        Select("three");
+        Value("getSelection().collapseToStart()");
+        PasteHtml(line + std::string(R"(<br class="Apple-interchange-newline">)"));
+        EXPECT_EQ(Body(), after);
+    }
+    Load("<ol><li>one</li></ol>");
+    Select("one");
+    Value("getSelection().collapseToEnd()");
+    PasteHtml(R"(<ol><li>two</li></ol><br class="Apple-interchange-newline">)");
+    Type(L"!");
+    EXPECT_TRUE(Becomes("<ol><li>one</li><li>two!</li></ol>"));
+}
+
 TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {
     Load(kReply);
     Value("getSelection().collapse(body.children[2], 0)");

@@ -129,6 +129,8 @@ const Clean = {
     for (const attribute of source.attributes)
       if (this.attributes.has(attribute.name) && !this.removes(this.measures[attribute.name] ?? '', `${attribute.value}px`))
         copy.setAttribute(attribute.name, attribute.value);
+    if (source.matches(`br.${LINE_END}`))
+      copy.className = LINE_END;
     if (name === 'blockquote' && copy.getAttribute('type') === 'cite')
       copy.setAttribute(PASTED_QUOTE, '');
     const link = source.getAttribute('href')?.trim();

@@ -226,6 +226,9 @@ const Paste = {
       contents.set(markOwn(picture), picture.getAttribute('src').split(',')[1].replace(/\s/g, ''));
       picture.removeAttribute('src');
     }
+    const lineEnd = cleaned.querySelector(`.${LINE_END}`);
+    if (lineEnd?.previousElementSibling?.matches('ul, ol')) // the engine would make an empty item of it
+      Caret.element.closest('li') ? lineEnd.remove() : lineEnd.removeAttribute('class');
     if (cleaned.innerHTML)
       this.insert(cleaned.innerHTML, contents);
   },

@@ -207,6 +207,16 @@ TEST_F(ToolsTest, AMarkerEndsWhereItIsPutAway) {
     EXPECT_EQ(Body(), "<div>closedopen</div>");
 }
 
+// A white ground would go out with the mail, and a dark look shows pale words on it.
+TEST_F(ToolsTest, AMarkerThatIsPutAwayLeavesNoWhiteGroundBehindATab) {
+    Load(R"(<div><span style="background-color: rgb(255, 255, 0);">closed</span></div>)");
+    Value("(getSelection().collapse(body.querySelector('span').firstChild, 6), "
+          "qzt_editor_change_text_bgcolor('#ffffff'))");
+    PressKey(ZQ::Types::KeyTab);
+    Type(L"open");
+    EXPECT_TRUE(Becomes(HasSubstr("</span>open</div>")));
+}
+
 TEST_F(ToolsTest, WithoutASelectionTheFormattingEndsAtTheCaret) {
     const std::string looks[] = {
         "<b><i>heading</i></b>",

@@ -101,6 +101,8 @@ function textBefore(node) {
   return false;
 }
 
+const NO_GROUND = 'rgb(255, 255, 255)'; // where it was written, pale words of a dark look would stand on white
+
 // The style at the caret, as the toolbar shows it.
 const Style = {
   reported: '',
@@ -112,7 +114,7 @@ const Style = {
       FontName: (document.queryCommandValue('fontName') || computed.fontFamily).split(',')[0].replaceAll('"', '').trim(),
       FontSize: Math.round(parseFloat(FontSize.pending?.size ?? computed.fontSize)),
       ForeColor: document.queryCommandValue('foreColor') || computed.color,
-      BackColor: ground.startsWith('rgb(') ? ground : 'rgb(255, 255, 255)',
+      BackColor: ground.startsWith('rgb(') ? ground : NO_GROUND,
       Bold: document.queryCommandState('bold'),
       Italic: document.queryCommandState('italic'),
       Underline: document.queryCommandState('underline'),
@@ -129,7 +131,7 @@ const Style = {
                        FontName: 'fontName', ForeColor: 'foreColor', BackColor: 'hiliteColor' };
     for (const [name, command] of Object.entries(commands))
       if (name in wanted && this.read()[name] !== wanted[name])
-        run(command, wanted[name]);
+        run(command, name === 'BackColor' && wanted[name] === NO_GROUND ? 'initial' : wanted[name]);
     if ('FontSize' in wanted && this.read().FontSize !== wanted.FontSize)
       FontSize.set(wanted.FontSize + 'px');
   },

@@ -719,9 +719,13 @@ TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSet
         Click(window["tb_send"]);
         window["subject"]->SetFocus();
         window.Action<IChromeViewAction>("editor", "IChromeViewAction")->CallJS("callNative('after both')");
+        const std::wstring question = Varnu::LangUtils::GetMText(kPictureQuestion);
+        bool isAsked = false;
         Varnu::UIPostScope person;
         const std::function<void()> answerLater = [&] {
-            if (window.Heard("after both") && !window["subject"]->HasFocus()) // the question has it
+            isAsked = isAsked || std::ranges::count(TakeMessages(), question);
+            // The question has the keyboard.
+            if (isAsked && window.Heard("after both") && !window["subject"]->HasFocus())
                 PressKey(answer);
             else
                 person.Reset(Varnu::UILoop::DelayPost(answerLater, 10));
@@ -730,7 +734,6 @@ TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSet
         EXPECT_TRUE(WaitFor([&] { return window.Heard("after both"); }));
         const bool goes = answer == ZQ::Types::KeyReturn;
         EXPECT_EQ(WaitFor([&] { return !window->IsOpen(); }, goes ? 60'000 : 500), goes);
-        EXPECT_THAT(TakeMessages(), Contains(Varnu::LangUtils::GetMText(kPictureQuestion)));
         EXPECT_EQ(window->GetContext(), goes ? office.Context() : context);
     }
 }

@@ -92,12 +92,13 @@ TEST_F(List, NamesAFriendWhoseMailManyStrangersHaveAnswered) {
     Put({.from = "Watches-from-the-largest-house-in-town <eve@evil.example>",
          .subject = "Watches",
          .answers = "b@x"});
+    Put({.from = user, .subject = "Re: Pills", .answers = "a@x"});
     SignIn();
     Click("sent");
     EXPECT_SOON(list.Titles(), {L"Hello"});
     Click("email_tab");
     EXPECT_SOON(list.TextsOf("email_from"),
-                (Texts{L"Priya, Watches-from-the-largest-house-in-town", L"Priya, Zed, Yann, ..."}));
+                (Texts{Said("me") + L", Priya, Zed, ...", L"Priya, Watches-from-the-largest-house-in-town"}));
 }
 
 TEST_F(List, SentMailNamesItsRecipients) {

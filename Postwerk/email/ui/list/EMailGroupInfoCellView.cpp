@@ -67,7 +67,7 @@ std::wstring NamesInSight(const boost::shared_ptr<CEMailContext>& context,
     if (people.size() < 2 || (names.size() <= kRoom && !names.ends_with(L", ...")))
         return names;
     std::ranges::stable_partition(people, [&](const EMailAddressMetaInfo& person) {
-        return person.GetEMail() != ownAddress && !RecipientBook::IsStranger(context, person.GetEMail());
+        return person.GetEMail() == ownAddress || !RecipientBook::IsStranger(context, person.GetEMail());
     });
     return RowText::Names(people, ownAddress);
 }

@@ -89,3 +89,20 @@ TEST(PopupButton, ShowsThePickedItem) {
     form->Close();
     Settle();
 }
+
+// A window may go while a menu of its is open, as one that first has to store what was typed.
+TEST(PopupButton, WhatIsPickedAfterTheWindowHasGoneIsToldToNobody) {
+    AddLayout("test/choice.xml", R"(<window width="200" height="80"><choice name="choice"/></window>)");
+    auto* form = new CXmlForm("test/choice.xml");
+    form->Show();
+    bool isTold = false;
+    auto button = std::make_unique<CPopupButtonWrapper>();
+    button->Attach(form->FindControl("choice"));
+    button->SetChoices({L"Work", L"Home"}, [&](int) { isTold = true; });
+    Click(button->GetControl());
+    button.reset();
+    EXPECT_TRUE(PickFromMenu(L"Home"));
+    EXPECT_FALSE(isTold);
+    form->Close();
+    Settle();
+}

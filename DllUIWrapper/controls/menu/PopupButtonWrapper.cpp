@@ -12,7 +12,7 @@ void CPopupButtonWrapper::SetChoices(const std::vector<std::wstring>& titles,
     for (int index = 0; const std::wstring& title : titles)
         menu.AddItem(title, index++);
     if (picked)
-        menu.SetCallback(new CMenuFunction(picked));
+        menu.SetCallback(new CMenuFunction(m_life.Guard(picked)));
     SetMenu(&menu);
 }
 

@@ -34,6 +34,53 @@ const Postfix& MailServer() {
     return server;
 }
 
+// Says one thing after the other, each when a command has come, or a whole mail where it takes that. Then it
+// reads no more, until it hangs up.
+class Listener {
+public:
+    explicit Listener(const std::vector<std::string>& replies) : m_socket(Listen(m_port)) {
+        m_server = std::async(std::launch::async, [this, replies] {
+            const int connection = accept(m_socket, nullptr, nullptr);
+            for (bool isGreeting = true; const std::string& reply : replies) {
+                std::string heard;
+                ssize_t length = std::exchange(isGreeting, false) ? 0 : 1;
+                while (length > 0 && (heard.empty() || (reply == kTaken && !heard.ends_with("\r\n.\r\n")))) {
+                    char piece[1000];
+                    length = recv(connection, piece, sizeof piece, 0);
+                    heard.append(piece, std::max<ssize_t>(length, 0));
+                }
+                send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
+            }
+            m_end.get_future().wait();
+            close(connection);
+        });
+    }
+    ~Listener() {
+        HangUp();
+        m_server.wait();
+        close(m_socket);
+    }
+
+    Mailwire::ServerConfig GetConfig() const { return {"localhost", m_port, false, false, "ann", "secret"}; }
+    void HangUp() {
+        if (!std::exchange(m_isOver, true))
+            m_end.set_value();
+    }
+
+    static constexpr char kTaken[] = "250 queued\r\n";
+
+private:
+    int m_port = 0;
+    const int m_socket;
+    bool m_isOver = false;
+    std::promise<void> m_end;
+    std::future<void> m_server;
+};
+
+const std::vector<std::string> kUntilTheMail{"220 hello\r\n", "250 hello\r\n", "250 ok\r\n", "250 ok\r\n",
+                                             "354 go\r\n"};
+const Mailwire::Envelope kAnnToBob{"ann@example.org", {"bob@example.org"}};
+
 class Sender {
 public:
     explicit Sender(const std::function<void(Settings&)>& change = [](Settings&) {})
@@ -339,108 +386,50 @@ TEST(Send, EndsWhenTheComputerHasSleptThroughTheAnswer) {
 TEST(Send, HandsNoMailOverThatIsStuckOnTheWay) {
     constexpr std::size_t kSize = 500'000;
     for (const bool isClosed : {true, false}) {
-        int port = 0;
-        const int listener = Listen(port);
-        std::promise<void> end;
-        auto letGo = [&, isDone = false]() mutable {
-            if (!std::exchange(isDone, true))
-                end.set_value();
-        };
-        auto server = std::async(std::launch::async, [&] {
-            const int connection = accept(listener, nullptr, nullptr);
-            char command[1000];
-            for (const std::string reply : {"220 hello\r\n", "250 hello\r\n", "250 ok\r\n", "250 ok\r\n"}) {
-                send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
-                recv(connection, command, sizeof command, 0);
-            }
-            send(connection, "354 go\r\n", 8, MSG_NOSIGNAL);
-            end.get_future().wait();
-            close(connection);
-        });
+        Listener server(kUntilTheMail);
         bool isHandedOver = false;
         const auto result = Mailwire::SmtpLine().Send(
-            {"localhost", port, false, false, "ann", "secret"}, {"ann@example.org", {"bob@example.org"}},
-            std::string(kSize, 'x'),
+            server.GetConfig(), kAnnToBob, std::string(kSize, 'x'),
             [&](std::size_t sent) {
                 if (sent >= kSize - 1)
-                    isClosed ? letGo() : void(s_slept = 3600);
+                    isClosed ? server.HangUp() : void(s_slept = 3600);
                 return true;
             },
             [&] { return isHandedOver = true; });
         EXPECT_EQ(result.code, 3);
         EXPECT_FALSE(isHandedOver);
-        letGo();
-        server.wait();
-        close(listener);
         s_slept = 0;
     }
 }
 
 TEST(Send, HandsNoMailOverThatIsStuckBehindAnother) {
-    int port = 0;
-    const int listener = Listen(port);
-    std::promise<void> end;
-    auto server = std::async(std::launch::async, [&] {
-        const int connection = accept(listener, nullptr, nullptr);
-        char command[1000];
-        for (const std::string reply :
-             {"220 hello\r\n", "250 hello\r\n", "250 ok\r\n", "250 ok\r\n", "354 go\r\n", "250 queued\r\n",
-              "250 ok\r\n", "250 ok\r\n", "354 go\r\n"}) {
-            send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
-            std::string heard;
-            ssize_t length = 0;
-            do {
-                length = recv(connection, command, sizeof command, 0);
-                heard.append(command, std::max<ssize_t>(length, 0));
-            } while (length > 0 && heard.starts_with("f") && !heard.ends_with("\r\n.\r\n"));
-        }
-        end.get_future().wait();
-        close(connection);
-    });
+    std::vector<std::string> replies = kUntilTheMail;
+    replies.insert(replies.end(), {Listener::kTaken, "250 ok\r\n", "250 ok\r\n", "354 go\r\n"});
+    Listener server(replies);
     Mailwire::SmtpLine line;
     bool isHandedOver = false;
     const auto send = [&](const std::string& message, const Mailwire::OnSent& onSent) {
         isHandedOver = false;
-        return line.Send({"localhost", port, false, false, "ann", "secret"},
-                         {"ann@example.org", {"bob@example.org"}}, message, onSent,
-                         [&] { return isHandedOver = true; });
+        return line.Send(server.GetConfig(), kAnnToBob, message, onSent, [&] { return isHandedOver = true; });
     };
     EXPECT_TRUE(send("first", [](std::size_t) { return true; }).IsSuccess());
-    bool isClosed = false;
     send(std::string(500'000, 'x'), [&](std::size_t sent) {
-        if (sent >= 499'999 && !std::exchange(isClosed, true))
-            end.set_value();
+        if (sent >= 499'999)
+            server.HangUp();
         return true;
     });
     EXPECT_FALSE(isHandedOver);
-    server.wait();
-    close(listener);
 }
 
 // Some servers read no more of a mail that they don't want.
 TEST(Send, TellsARefusalThatComesBeforeTheWholeMail) {
-    int port = 0;
-    const int listener = Listen(port);
-    std::promise<void> end;
-    auto server = std::async(std::launch::async, [&] {
-        const int connection = accept(listener, nullptr, nullptr);
-        char command[1000];
-        for (const std::string reply :
-             {"220 hello\r\n", "250 hello\r\n", "250 ok\r\n", "250 ok\r\n", "354 go\r\n"}) {
-            send(connection, reply.data(), reply.size(), MSG_NOSIGNAL);
-            recv(connection, command, sizeof command, 0);
-        }
-        send(connection, "552 Too large\r\n", 15, MSG_NOSIGNAL);
-        end.get_future().wait();
-        close(connection);
-    });
+    std::vector<std::string> replies = kUntilTheMail;
+    replies.push_back("552 Too large\r\n");
+    const Listener server(replies);
     const auto result = Mailwire::SmtpLine().Send(
-        {"localhost", port, false, false, "ann", "secret"}, {"ann@example.org", {"bob@example.org"}},
-        std::string(500'000, 'x'), [](std::size_t) { return true; }, [] { return true; });
+        server.GetConfig(), kAnnToBob, std::string(500'000, 'x'), [](std::size_t) { return true; },
+        [] { return true; });
     EXPECT_THAT(result.detail.dump(), HasSubstr("Too large"));
-    end.set_value();
-    server.wait();
-    close(listener);
 }
 
 TEST(Send, EndsWhenTheAccountStops) {

@@ -64,6 +64,10 @@ std::size_t StringFormatUtils::FindCharacter(std::string_view text, std::size_t 
     return place;
 }
 
+std::string StringFormatUtils::Shorten(const std::string& text, std::size_t bytes) {
+    return text.size() <= bytes ? text : text.substr(0, FindCharacter(text, bytes)) + "\u2026";
+}
+
 std::string StringFormatUtils::FormatCalendarPlainText(const std::string& text) {
     return boost::replace_all_copy(text, "\\n", "\n");
 }

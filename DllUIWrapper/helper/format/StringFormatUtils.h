@@ -19,6 +19,9 @@ public:
     // Where the character begins that the byte at `place` belongs to. A UTF-8 text can be cut there.
     static std::size_t FindCharacter(std::string_view text, std::size_t place);
 
+    // With an ellipsis behind its first `bytes`, if it has more.
+    static std::string Shorten(const std::string& text, std::size_t bytes);
+
     // Turns every backslash with an "n" behind it into a line feed.
     static std::string FormatCalendarPlainText(const std::string& text);
 

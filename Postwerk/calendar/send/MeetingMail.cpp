@@ -45,9 +45,7 @@ std::string OnOneLine(std::string text) {
 // the card has no room for.
 std::string ShownOf(const CEMailMeetingInfo& meeting, const std::string& text) {
     constexpr std::size_t kLongest = 200;
-    return meeting.IsOwn() || text.size() <= kLongest
-               ? text
-               : text.substr(0, StringFormatUtils::FindCharacter(text, kLongest)) + "\u2026";
+    return meeting.IsOwn() ? text : StringFormatUtils::Shorten(text, kLongest);
 }
 
 struct attendees_t {

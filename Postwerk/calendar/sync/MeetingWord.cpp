@@ -137,9 +137,7 @@ void CMeetingWord::PlaceDates(const std::function<std::optional<int>(int midnigh
 
 std::string CMeetingWord::Shorten(const std::string& text) const {
     constexpr std::size_t kLongest = 30'000;
-    if (m_isOwn || text.size() <= kLongest)
-        return text;
-    return text.substr(0, StringFormatUtils::FindCharacter(text, kLongest)) + "\u2026";
+    return m_isOwn ? text : StringFormatUtils::Shorten(text, kLongest);
 }
 
 bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {

@@ -39,6 +39,13 @@ protected:
         EXPECT_EQ(m_me.InStore(), m_me.OnServer());
     }
 
+    void File(const std::string& subject, const char* from, const char* to) {
+        m_me.Do(from, subject, [target = m_me.FolderId(to)](Actions& a, const Ids& ids, int id) {
+            a.MoveToFolder(id, ids, target);
+        });
+        StoreAccount::Settle();
+    }
+
     CProviderMailbox m_me;
 };
 
@@ -119,17 +126,11 @@ TEST_F(WithLabels, FollowAMailFromAllMailThatIsFiledAnewOnItsWay) {
         m_me.m_provider.Ask(std::string("account.save('") + subject + "', '[Gmail]/All Mail')");
     for (const char* folder : {"[Gmail]/All Mail", "Play"})
         m_me.Sync(folder);
-    const auto file = [&](const std::string& subject, const char* from, const char* to) {
-        m_me.Do(from, subject, [target = m_me.FolderId(to)](Actions& a, const Ids& ids, int id) {
-            a.MoveToFolder(id, ids, target);
-        });
-    };
     const auto fileTwice = [&](const std::string& subject) {
-        file(subject, "[Gmail]/All Mail", "Play");
+        File(subject, "[Gmail]/All Mail", "Play");
         EXPECT_TRUE(ZQ::Testing::WaitFor(
             [&] { return m_me.m_provider.Ask("'Play' in account.where('" + subject + "')") == "True"; }));
-        file(subject, "Play", "Work");
-        StoreAccount::Settle();
+        File(subject, "Play", "Work");
     };
     mailbox_t filed = m_me.OnServer();
     filed.insert({"Work/bill", "Work/note"});
@@ -155,16 +156,10 @@ TEST_F(WithLabels, GoWithAMailToItsNextFolderWhenTheFirstIsDeleted) {
     filed.insert("Work/bill");
     m_me.m_provider.Ask(
         "setattr(account, 'on_command', lambda s, name, a: 'BYE' if name == 'UID COPY' else None)");
-    const auto file = [&](const char* from, const char* to) {
-        m_me.Do(from, "bill", [target = m_me.FolderId(to)](Actions& a, const Ids& ids, int id) {
-            a.MoveToFolder(id, ids, target);
-        });
-        StoreAccount::Settle();
-    };
-    file("[Gmail]/All Mail", "Play");
+    File("bill", "[Gmail]/All Mail", "Play");
     ASSERT_TRUE(ZQ::Testing::WaitFor(
         [&] { return m_me.m_provider.Ask("len(account.said('UID COPY')) > 0") == "True"; }));
-    file("Play", "Work");
+    File("bill", "Play", "Work");
     m_me.Context()->AppRes()->EMailSyncToDbLoop()->ASyncDeleteFolder(m_me.FolderId("Play"));
     StoreAccount::Settle();
     m_me.m_provider.Ask("(account.folders.pop('Play'), setattr(account, 'on_command', None))");

@@ -297,6 +297,7 @@ TEST_F(Folders, StarredAndUnreadListsShowTheirOwn) {
     EXPECT_SOON(list.Titles().size(), 2u);
     Click("star");
     EXPECT_SOON(list.Titles(), {L"Starred"});
+    EXPECT_SOON(Shown("email_badge"), L"1");
     Click("email_badge");
     EXPECT_SOON(list.Titles(), {L"Unread"});
     EXPECT_SOON(Shown("caption_lab"), Said("Inbox unread"));
@@ -340,6 +341,7 @@ TEST_F(Folders, TheUnreadListFilesOnlyWhatLiesInTheInbox) {
     SignInAndUnfold();
     ZQ::Testing::Click(folders[L"Projects"]);
     EXPECT_SOON(list.Titles().size(), 3u);
+    EXPECT_SOON(Shown("email_badge"), L"3");
     Click("email_badge");
     EXPECT_SOON(Shown("caption_lab"), Said("Inbox unread"));
     EXPECT_SOON(list.Titles().size(), 3u);

@@ -58,20 +58,6 @@ std::vector<EMailAddressMetaInfo> Participants(CEMailGroup& group, bool inSent,
     return people;
 }
 
-// Strangers only have to name a friend's mail to be one conversation with it. Where the row has no room for
-// all, they would push the friend out of sight, whose mail is then deleted with theirs.
-std::wstring NamesInSight(const boost::shared_ptr<CEMailContext>& context,
-                          std::vector<EMailAddressMetaInfo> people, const std::string& ownAddress) {
-    constexpr std::size_t kRoom = 25; // letters
-    const std::wstring names = RowText::Names(people, ownAddress);
-    if (people.size() < 2 || (names.size() <= kRoom && !names.ends_with(L", ...")))
-        return names;
-    std::ranges::stable_partition(people, [&](const EMailAddressMetaInfo& person) {
-        return person.GetEMail() == ownAddress || !RecipientBook::IsStranger(context, person.GetEMail());
-    });
-    return RowText::Names(people, ownAddress);
-}
-
 } // namespace
 
 void EMailGroupInfoCellView::OnAttach() {
@@ -170,9 +156,14 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     std::vector<EMailAddressMetaInfo> people = Participants(*m_group, m_inSent, ownAddress);
     if (people.empty()) // sent under another address, or to hidden recipients alone
         people = Recipients(*mail.GetHeader());
-    const std::wstring names =
-        m_inSent ? RowText::Names(people, ownAddress) : NamesInSight(GetContext(), people, ownAddress);
-    m_participants.SetText(m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), names) : names);
+    // Strangers only have to name a friend's mail to be one conversation with it. They would push the friend
+    // out of sight, whose mail is then deleted with theirs.
+    const auto isKnown = [&](const std::string& address) {
+        return address == ownAddress || !RecipientBook::IsStranger(GetContext(), address);
+    };
+    m_participants.SetText(
+        m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress))
+                 : RowText::Names(people, ownAddress, isKnown));
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.
     const EMailAddressMetaInfo& shown = m_inSent ? people.front() : *mail.GetHeader()->GetFrom();
     m_address = shown.GetEMail();

@@ -16,6 +16,7 @@ namespace {
 
 constexpr std::size_t kLongestLine = 250;
 constexpr std::size_t kMostNames = 3;
+constexpr std::size_t kRoom = 25; // letters that the narrowest row has for names
 constexpr int kWideRow = 401;
 
 bool BreaksLine(wchar_t c) {
@@ -32,6 +33,24 @@ std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddr
     if (!whole)
         name = ShortName(name);
     return boost::iequals(name, reader, std::locale::classic()) ? OneLine(person.GetEMail()) : name;
+}
+
+// One more than are named, when there are more.
+std::vector<EMailAddressMetaInfo> FirstOnes(const std::vector<EMailAddressMetaInfo>& people) {
+    std::vector<EMailAddressMetaInfo> distinct;
+    for (const EMailAddressMetaInfo& person : people)
+        if (distinct.size() <= kMostNames &&
+            !std::ranges::count(distinct, person.GetEMail(), &EMailAddressMetaInfo::GetEMail))
+            distinct.push_back(person);
+    return distinct;
+}
+
+std::wstring Listed(const std::vector<EMailAddressMetaInfo>& people, const std::string& ownAddress) {
+    std::wstring names;
+    for (std::size_t i = 0; i < people.size(); ++i)
+        names +=
+            (i ? L", " : L"") + (i < kMostNames ? Name(people[i], ownAddress, people.size() == 1) : L"...");
+    return names;
 }
 
 } // namespace
@@ -65,18 +84,14 @@ std::wstring Time(int time, int rowWidth) {
     return TimeHelper::GetTimeReadableString(time, rowWidth >= kWideRow);
 }
 
-std::wstring Names(const std::vector<EMailAddressMetaInfo>& people, const std::string& ownAddress) {
-    std::vector<EMailAddressMetaInfo> distinct;
-    for (const EMailAddressMetaInfo& person : people)
-        if (distinct.size() <= kMostNames &&
-            !std::ranges::count(distinct, person.GetEMail(), &EMailAddressMetaInfo::GetEMail))
-            distinct.push_back(person);
-
-    std::wstring names;
-    for (std::size_t i = 0; i < distinct.size(); ++i)
-        names += (i ? L", " : L"") +
-                 (i < kMostNames ? Name(distinct[i], ownAddress, distinct.size() == 1) : L"...");
-    return names;
+std::wstring Names(std::vector<EMailAddressMetaInfo> people, const std::string& ownAddress,
+                   const std::function<bool(const std::string& address)>& isKnown) {
+    const auto first = FirstOnes(people);
+    const std::wstring names = Listed(first, ownAddress);
+    if (!isKnown || first.size() < 2 || (first.size() <= kMostNames && names.size() <= kRoom))
+        return names;
+    std::ranges::stable_partition(people, isKnown, &EMailAddressMetaInfo::GetEMail);
+    return Listed(FirstOnes(people), ownAddress);
 }
 
 } // namespace Varnu::PluginNS::RowText

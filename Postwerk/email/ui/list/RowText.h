@@ -2,6 +2,7 @@
 
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -17,7 +18,9 @@ std::wstring Subject(const std::string& topic);
 std::wstring Summary(const std::string& summary);
 std::wstring Time(int time, int rowWidth);
 
-// One person by the whole name, several by their first names. An address counts once.
-std::wstring Names(const std::vector<EMailAddressMetaInfo>& people, const std::string& ownAddress);
+// One person by the whole name, several by their first names. An address counts once. Where a row has no room
+// for all, those come first whom `isKnown` picks.
+std::wstring Names(std::vector<EMailAddressMetaInfo> people, const std::string& ownAddress,
+                   const std::function<bool(const std::string& address)>& isKnown = {});
 
 } // namespace Varnu::PluginNS::RowText

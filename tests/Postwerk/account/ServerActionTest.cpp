@@ -27,11 +27,14 @@ TEST_F(ServerAction, AFolderIsStoredOnlyOnceTheServerHasIt) {
 
     logic->CreateEMailFolder("Bücher");
     logic->CreateEMailFolder("Bücher");
-    ASSERT_TRUE(WaitFor([&] { return created.size() == 2 && me.FolderId("Bücher") != 0; }));
+    int id = 0;
+    boost::shared_ptr<PluginNS::CEMailFolder> folder;
+    ASSERT_TRUE(WaitFor([&] {
+        id = me.FolderId("Bücher");
+        folder = me.Services().EMailFolderManager()->GetFolderByRecordId(id);
+        return created.size() == 2 && folder;
+    }));
     EXPECT_THAT(created, ElementsAre(true, false));
-
-    const int id = me.FolderId("Bücher");
-    const auto folder = me.Services().EMailFolderManager()->GetFolderByRecordId(id);
     std::wstring told;
     const auto former =
         std::exchange(CAppActions::Table().showError, [&](const std::wstring& text) { told = text; });

@@ -211,6 +211,11 @@ TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {
     Type(L"my answer");
     ASSERT_TRUE(Becomes(HasSubstr("my answer")));
     EXPECT_THAT(Content().plain, HasSubstr("> old one\n>\nmy answer\n> old two"));
+
+    Value("qzt_editor_undo()"); // the next answer belongs where the first one stood
+    Type(L"a better one");
+    ASSERT_TRUE(Becomes(HasSubstr("a better one")));
+    EXPECT_THAT(Content().plain, HasSubstr("> old one\n>\na better one\n> old two"));
     Load(Body());
     EXPECT_FALSE(IsFolded());
 }

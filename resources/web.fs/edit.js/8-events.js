@@ -29,7 +29,7 @@ function onKey(event) {
   else if (key === 'Backspace' && !event.shiftKey && Indent.isBefore(Caret.range))
     Steps.make(() => Indent.takeBack());
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
-    Steps.make(() => { run('insertNewlineInQuotedContent'); Fit.watch(); });
+    Steps.make(() => { Bulk.run('insertNewlineInQuotedContent'); Fit.watch(); });
   else if (key === 'Ctrl+end' && !event.shiftKey && endsInQuote())
     writeBelowQuote();
   else if (key === 'Escape' && Brush.style)

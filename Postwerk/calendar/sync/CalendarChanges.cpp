@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
 #include "Postwerk/calendar/store/SeriesChanges.h"
+#include "Postwerk/calendar/sync/MeetingSpeaker.h"
 
 #include <array>
 
@@ -65,7 +66,9 @@ void PutInJunk(calendar_t& calendar, const std::string& meetingId, int mailId,
         if (AsciiText::Lower(member->email) == own && IsYes(member->response))
             return;
     ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
-        if (IsOff(meeting.flag) || meeting.emailrecordid != mailId || meeting.organizer == own)
+        // Anybody can answer an invitation that the person has never sent.
+        const bool isPersons = meeting.organizer == own && !IsAnswer(meeting.meetingmethod);
+        if (IsOff(meeting.flag) || meeting.emailrecordid != mailId || isPersons)
             return false;
         meeting.flag = meeting_flag_junk;
         return true;

@@ -585,12 +585,19 @@ TEST_F(Meetings, WhatThePersonFilesAsJunkIsOffUnlessTheyHaveSaidYes) {
     Receive(1, Calendar("REQUEST", kTimes + kMe, "prize"));
     Receive(2, Calendar("REQUEST", kTimes + kMe, "lunch"));
     Writer().ASyncUpdateMeetingResponse("lunch", "me@example.org", ical_response_accepted);
-    for (const auto& [folder, prize] : {std::pair(junk, "REQUEST||3"), {m_inbox, "REQUEST||0"}}) {
+    // The answer to a meeting that the person has never made.
+    Receive(3,
+            boost::replace_all_copy(
+                Calendar("REPLY", kTimes + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n", "pills"),
+                "Ann@", "me@"),
+            "carl@example.org");
+    for (const int folder : {junk, m_inbox}) {
         id_set_t links;
         for (const std::string& id : Sql("select recordId from emailFolderLinkBean_t"))
             links.insert(std::stoi(id));
         Writer().AsyncMoveLinks(links, folder, {});
-        EXPECT_THAT(Meeting(), ElementsAre(prize, "REQUEST||0"));
+        const std::string flag = folder == junk ? "3" : "0";
+        EXPECT_THAT(Meeting(), ElementsAre("REQUEST||" + flag, "REQUEST||0", "REPLY||" + flag));
     }
 }
 

@@ -253,6 +253,41 @@ TEST(MailReading, UnderstandsHeaders) {
         EXPECT_EQ(Mailwire::ReadHeader(line).dump(), record) << line;
 }
 
+// A school's old web site says it only of its newsletter's text.
+TEST(MailReading, ReadsAHeaderThatDoesntSayWhatItIsWrittenInAsTheText) {
+    struct Case {
+        std::string header, text, name, subject;
+    };
+    const Case cases[] = {
+        {"From: \xdeule <a@x>\r\nSubject: Ocak ay\xfd", Part("text/html; charset=iso-8859-9", "x"), "Şule",
+         "Ocak ayı"},
+        {"From: \xc8\xf0\xe8\xed\xe0 <a@x>\r\nSubject: \xd0\xce\xc4\xc8\xd2\xc5\xcb\xdf\xcc",
+         Multipart("a", {Part("text/plain; charset=windows-1251", "x"), Part("image/png", "x")}), "Ирина",
+         "РОДИТЕЛЯМ"},
+        {"From: Şule <a@x>\r\nSubject: \xdeule", Part("text/plain; charset=windows-1254", "x"), "Şule", "Şule"},
+        {"From: \xd2\xa6\xd4\xb6 <a@x>\r\nSubject: \xc7\xeb\xbc\xd9", Part("text/plain; charset=gb2312", "x"),
+         "姚远", "请假"},
+        {"From: Ann <a@x>\r\nSubject: \xc7\xeb\xbc\xd9", Part("text/plain; charset=iso-8859-1", "x"), "Ann",
+         "请假"},
+        // Half a sign may be a backslash, and a letter of a large computer's set any other sign.
+        {"From: \"\x95\\\" <ada@bank.example> \" <a@x>", Part("text/plain; charset=shift_jis", "x"),
+         "•\" <ada>", ""},
+        {"From: \xb5 <a@x>", Part("text/plain; charset=ibm-273", "x"), "µ", ""},
+    };
+    std::vector<std::string> mails;
+    for (const Case& mail : cases)
+        mails.push_back(mail.header + "\r\n" + mail.text);
+    const std::vector<Json> reported = ReadFromServer("unnamed", mails);
+    ASSERT_EQ(reported.size(), mails.size());
+    for (std::size_t i = 0; i < mails.size(); ++i) {
+        for (const Json& mail : {reported[i], Mailwire::ReadMessage(mails[i], false)}) {
+            EXPECT_EQ(mail["header"]["from"]["email"].string_value(), "a@x") << i;
+            EXPECT_EQ(mail["header"]["from"]["name"].string_value(), cases[i].name);
+            EXPECT_EQ(mail["header"]["subject"].string_value(), cases[i].subject);
+        }
+    }
+}
+
 TEST(MailReading, TakesNoSenderFromHalfAField) {
     const std::string blanks(300'000, ' ');
     EXPECT_EQ(Mailwire::ReadHeader("From: ada@bank.example" + blanks + "<eve@x>").dump(), "{}");

@@ -194,7 +194,10 @@ std::string WriteDate(int seconds) {
 
 Json FetchedMail::ToRecord() const {
     Json body = section ? ReadStructure(structure) : Json();
-    return body.is_null() ? Json() : MakeRecord(*this, ReadHeader(*section), std::move(body));
+    if (body.is_null())
+        return nullptr;
+    Json header = ReadHeader(*section, body);
+    return MakeRecord(*this, std::move(header), std::move(body));
 }
 
 Json FetchedMail::WholeToRecord() const {

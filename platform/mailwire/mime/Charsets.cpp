@@ -168,6 +168,30 @@ std::string FromUtf8(std::string text, bool isDeclared, bool isAmongChinese = fa
     return converted ? *std::move(converted) : ConvertMixed(text);
 }
 
+// Where these are named, a header tells more by its bytes: any program names the first, and Chinese names may
+// be valid UTF-8.
+bool TellsNothingOfHeaders(const char* converter) {
+    const char* const name = Canonical(converter);
+    const auto is = [&](const char* other) {
+        const char* const its = Canonical(other);
+        return its && std::strcmp(name, its) == 0;
+    };
+    return !name || is(kWestern) || is("gb18030");
+}
+
+// No letter may become a sign that separates names and addresses, nor take one in.
+bool KeepsAscii(std::string_view text, std::string_view converted) {
+    const auto skip = [](std::string_view& rest) {
+        rest.remove_prefix(std::ranges::find_if(rest, [](char c) { return (c & 0x80) == 0; }) - rest.begin());
+    };
+    for (;; text.remove_prefix(1), converted.remove_prefix(1)) {
+        skip(text);
+        skip(converted);
+        if (text.empty() || converted.empty() || text.front() != converted.front())
+            return text.empty() && converted.empty();
+    }
+}
+
 } // namespace
 
 std::string ToUtf8(std::string text, const std::string& charset) {
@@ -189,6 +213,27 @@ std::string ToUtf8(std::string text, const std::string& charset) {
 
 std::string ToValidUtf8(std::string text, bool isAmongChinese) {
     return FromUtf8(std::move(text), false, isAmongChinese);
+}
+
+std::string ReadLinesAsText(std::string_view lines, const std::string& charset) {
+    const char* const converter = ConverterOf(charset);
+    if (!converter || TellsNothingOfHeaders(converter))
+        return std::string(lines);
+    std::string read;
+    for (std::string_view rest = lines;
+         !rest.empty() && !rest.starts_with("\r\n") && !rest.starts_with('\n');) {
+        const std::string_view line = rest.substr(0, std::min(rest.find('\n'), rest.size() - 1) + 1);
+        rest.remove_prefix(line.size());
+        if (const Census census = TakeCensus(line); census.letters >= census.badBytes) {
+            read += line;
+            continue;
+        }
+        const std::optional<std::string> converted = Convert(line, converter);
+        if (!converted || converted->find("\uFFFD") != converted->npos || !KeepsAscii(line, *converted))
+            return std::string(lines);
+        read += *converted;
+    }
+    return read;
 }
 
 bool IsOldChinese(std::string_view text) {

@@ -22,6 +22,9 @@ std::string ToUtf8(std::string text, const std::string& charset);
 // The same when nobody says which set it is: what isn't UTF-8 is read as Windows-1252, unless it is Chinese
 // or stands among texts that are.
 std::string ToValidUtf8(std::string text, bool isAmongChinese = false);
+// Header lines as UTF-8, up to the empty one. Old programs write them as the mail's text, whose character set
+// this is, and don't say so. Where that can't be, all lines stay as they are.
+std::string ReadLinesAsText(std::string_view lines, const std::string& charset);
 // Whether a text is Chinese that isn't UTF-8, as old programs write it.
 bool IsOldChinese(std::string_view text);
 

@@ -90,9 +90,24 @@ bool HasOldChinese(std::string_view lines) {
     return found;
 }
 
+// The character set of the mail's text.
+std::string CharsetOf(const Json& part) {
+    const Json& type = part["header"]["content-type"];
+    std::string charset =
+        type["mime"].string_value().starts_with("text/") ? type["charset"].string_value() : "";
+    for (const Json& child : part["children"].array_items()) {
+        if (charset.empty())
+            charset = CharsetOf(child);
+    }
+    return charset;
+}
+
 } // namespace
 
-Json ReadHeader(std::string_view lines) {
+Json ReadHeader(std::string_view lines, const Json& body) {
+    std::string read;
+    if (!Varnu::IsAscii(lines))
+        lines = read = ReadLinesAsText(lines, CharsetOf(body));
     Json::object header;
     std::map<const char*, Json::array> lists; // some programs write a line for each recipient
     const bool isChinese = HasOldChinese(lines);

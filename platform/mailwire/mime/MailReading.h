@@ -10,8 +10,8 @@
 // From what mail servers send to the records that the program reads. Any thread.
 namespace Mailwire {
 
-// The header record of a mail's header lines.
-json11::Json ReadHeader(std::string_view lines);
+// The header record of a mail's header lines; `body` is its part record.
+json11::Json ReadHeader(std::string_view lines, const json11::Json& body = {});
 
 // The part record of a structure as the server wrote it; null when it is unreadable.
 json11::Json ReadStructure(std::string_view written);

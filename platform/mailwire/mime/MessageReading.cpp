@@ -134,7 +134,8 @@ Json ReadMessage(std::string_view message, bool withContent) {
         if (withContent)
             record["content"] = RawPart{record["header"], std::string(bytes)}.Decode(isAttachment);
     });
-    return Json::object{{"header", ReadHeader(message)}, {"body", reader.Read(message)}};
+    Json body = reader.Read(message);
+    return Json::object{{"header", ReadHeader(message, body)}, {"body", std::move(body)}};
 }
 
 std::vector<RawPart> ReadParts(std::string_view message) {

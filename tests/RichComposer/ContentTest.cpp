@@ -374,6 +374,27 @@ TEST_F(ContentTest, NoPageGetsPastTheCleaning) {
     }
 }
 
+TEST_F(ContentTest, APastedLinkLeadsToTheSiteThatItNames) {
+    for (const auto& [words, isKept] : std::initializer_list<std::pair<std::string, bool>>{
+             {"our offers", true},
+             {"https://e.example/pay", true},
+             {"https://www.e.example, today", true},
+             {"WWW.E.Example", true},
+             {"https://bank.example/pay", false},
+             {"ht&#8203;tps://bank.example", false},
+             {"<b>www.</b>bank.example", false},
+             {"Flowers, as seen on www.bank.example", true},
+             {"<i style='display: none'>https://e.example</i>https://bank.example", false},
+         }) {
+        SCOPED_TRACE(words);
+        Load("<div><br></div>");
+        PasteHtml("<a href='http://login.e.example/p'>" + words + "</a> end");
+        EXPECT_TRUE(Becomes(HasSubstr("end")));
+        EXPECT_EQ(Body().find("login.e.example") != std::string::npos, isKept);
+        EXPECT_EQ(Body().find("<a") != std::string::npos, isKept); // programs make no link within one
+    }
+}
+
 // The page would stand still for minutes, with all that the person has written.
 TEST_F(ContentTest, NoPageHoldsUpWhoPastesIt) {
     for (const std::string html : {

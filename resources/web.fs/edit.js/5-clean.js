@@ -78,8 +78,21 @@ const Clean = {
     this.inlineSheets(source);
     const result = workshop.createElement('div');
     this.copyChildren(source.body, result);
+    for (const link of result.querySelectorAll('a[href^="http" i]'))
+      if (this.misleads(link))
+        link.replaceWith(...link.childNodes);
     Visible.ensure(result);
     return result;
+  },
+
+  // Its words are the address of another site. Here nobody sees where it leads, and a friend would follow it in good faith.
+  // Mail programs make links of such words, which then lead where they say.
+  misleads(link) {
+    const siteOf = href => `.${Object.assign(workshop.createElement('a'), { href }).hostname.replace(/^www\./, '')}`;
+    const words = link.textContent.replace(/\p{Cf}/gu, '').trim();
+    const [, named] = /^(?:https?:\/\/|(?=www\.))([\p{L}\p{N}.-]*[\p{L}\p{N}])\S*$/iu.exec(words) ?? [];
+    const site = siteOf(link.href), other = named && siteOf(`http://${named}`);
+    return Boolean(named) && !site.endsWith(other) && !other.endsWith(site);
   },
 
   // Word processors and spreadsheets state their formats in style sheets, which would restyle the whole mail.

@@ -78,7 +78,7 @@ class Arena {
 public:
     explicit Arena(std::size_t inputSize)
         : m_bytesLeft((8 << 20) + 40 * inputSize)
-        , m_patience(0.1 + 0.25 * inputSize / 1e6) {}
+        , m_patience(0.4 + 0.5 * inputSize / 1e6) {}
 
     // Null when it needs too much.
     const GumboOutput* Parse(std::string_view html) {

@@ -46,6 +46,7 @@ public:
         bool appointment = false;
         int linkedMail = 0;
         std::string place = "Room 2";
+        std::string inviter = {}; // who has sent the mail
     };
 
     explicit Diary(const std::string& address = "me@example.org")
@@ -79,6 +80,7 @@ private:
         meeting.alerttime = entry.reminder;
         meeting.alertlead = entry.reminder ? entry.start - entry.reminder : 0;
         meeting.organizer = entry.organizer;
+        meeting.inviter = entry.inviter;
         meeting.bAllDay = entry.allDay;
         meeting.type = entry.appointment ? meeting_type_appointment : meeting_type_invitation;
         meeting.linkEmailId = entry.linkedMail;

@@ -201,16 +201,19 @@ TEST_F(Reminder, AHundredAtOnceDoNotCoverTheScreen) {
 }
 
 TEST_F(Reminder, OfWhatThePersonHasAcceptedStandsBeforeAllThatStrangersInviteTo) {
-    const auto add = [&](const std::string& subject, const char* answer) {
+    const auto add = [&](const std::string& subject, const char* answer, const char* organizer) {
         diary->Add({{.subject = subject,
                      .start = At("2026-03-12 09:00"),
                      .reminder = At("2026-03-12 08:45"),
-                     .answer = answer}});
+                     .organizer = organizer,
+                     .answer = answer,
+                     .inviter = "dan@example.org"}});
     };
     for (int i = 0; i < 60; ++i) {
-        add("Offer " + std::to_string(i), "NEEDS-ACTION");
+        // Some answer invitations that the person has never sent.
+        add("Offer " + std::to_string(i), "NEEDS-ACTION", i % 2 ? "dan@example.org" : "me@example.org");
         if (i == 30)
-            add("Surgery", "ACCEPTED");
+            add("Surgery", "ACCEPTED", "dan@example.org");
     }
     TimeHelper::SetNow(At("2026-03-12 08:45"));
     timer.__CheckRemindItem();

@@ -58,7 +58,10 @@ bool StartsWithin(CEMailMeetingInfo& meeting, int low, int high) {
 }
 
 bool IsAgreedTo(const meeting_info_ptr& meeting) {
-    if (meeting->IsAppointment() || (meeting->IsOwn() && meeting->GetInviter() != EMailNS::kSomebody))
+    // Anybody can answer an invitation that the person has never sent. Older programs didn't keep who spoke.
+    const std::string& speaker = meeting->GetInviter();
+    if (meeting->IsAppointment() ||
+        (meeting->IsOwn() && (speaker.empty() || speaker == meeting->GetOrganizer())))
         return true;
     const auto own = meeting->GetOwnMember();
     return own && own->GetResponseType() <= ical_response_tentative;

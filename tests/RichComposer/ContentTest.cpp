@@ -220,6 +220,30 @@ TEST_F(ContentTest, AClickOpensTheQuoteAndReturnSplitsItForGood) {
     EXPECT_FALSE(IsFolded());
 }
 
+// As the engine marks them, from the first element to the second.
+TEST_F(ContentTest, WhatIsTypedOverTheWordsOfACellStaysInIt) {
+    const std::tuple<std::string, std::string, std::string> cases[] = {
+        {"'#time', 0, '#title', 0", "new|Brahms|Choir|below", "three clicks, or a mouse that came too far"},
+        {"'#time', 1, '#title', 1", "17:30|new|Choir|below", "from the right, and too far"},
+        {"'#who', 0, '#below', 0", "17:30|Brahms|new|below", "three clicks on the last cell"},
+        {"'#title', 0, '#title', 1", "17:30|new|Choir|below", "one cell"},
+        {"'#time', 0, '#title', 1", "new||Choir|below", "two cells"},
+    };
+    for (const auto& [marked, texts, deed] : cases) {
+        SCOPED_TRACE(deed);
+        Load(R"(<table><tr><td><p id="time">17:30</p></td> <td><p id="title">Brahms</p></td></tr>
+             <tr><td><p id="who">Choir</p></td></tr></table><p id="below">below</p>)");
+        Value("((first, start, last, end) => getSelection().setBaseAndExtent(body.querySelector(first), "
+              "start, body.querySelector(last), end))(" +
+              marked + ")");
+        Value("body.dispatchEvent(new MouseEvent('mouseup', {bubbles: true}))");
+        Type(L"new");
+        ASSERT_TRUE(Becomes(HasSubstr("new")));
+        EXPECT_EQ(Value("[...body.querySelectorAll('td, #below')].map(part => part.textContent).join('|')"),
+                  texts);
+    }
+}
+
 TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
     for (const std::string& text :
          {kReply, std::string(R"(<div><br></div><div class="zorvan-sig">Ann</div>)")}) {

@@ -62,6 +62,28 @@ const Caret = {
     if (!this.range)
       this.last ? this.select(this.last) : this.toStart();
   },
+  // Three clicks on a cell, or a mouse that slips over its border, also mark the edge of the next one, and the next key
+  // would write there.
+  keepToCell() {
+    const { range } = this;
+    if (!range || range.collapsed)
+      return;
+    const pictures = [...body.querySelectorAll('img')];
+    const held = part => part.toString().trim() + pictures.filter(picture => part.intersectsNode(picture)).length;
+    for (const node of [range.startContainer, range.endContainer]) {
+      const cell = elementOf(node).closest('td, th');
+      if (!cell || cell.contains(range.commonAncestorContainer))
+        continue;
+      const part = document.createRange();
+      part.selectNodeContents(cell);
+      if (node === range.startContainer)
+        part.setStart(node, range.startOffset);
+      else
+        part.setEnd(node, range.endOffset);
+      if (part.toString().trim() && held(part) === held(range))
+        return this.select(part);
+    }
+  },
   // Puts it back to where the person was writing, unless that has gone.
   goBackTo({ startContainer: node, startOffset }) {
     if (node !== body && body.contains(node) && startOffset <= (node.data ?? node.childNodes).length)

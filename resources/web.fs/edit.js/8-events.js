@@ -192,6 +192,7 @@ const listeners = {
     }
   },
   mouseup() {
+    Caret.keepToCell();
     if (Brush.style && Caret.range?.collapsed === false)
       Brush.paint();
   },

@@ -13,7 +13,9 @@ function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent, p
     const answered = (named.length ? named : [from]).map(person => ({...person, showsAddress: from.showsAddress || !isSame(person.address, from.address)}));
     // What follows an own mail to several is meant for the one whose page this is.
     const correspondent = isOwn && person ? [...to, ...cc].filter(({address}) => isSame(address, person.address)) : [];
-    const all = correspondent.length ? correspondent : [...isOwn ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
+    // A form on one's own website writes to oneself in one's own name, and names the visitor for answers.
+    const isSent = isOwn && ![...to, ...cc].some(({address}) => isSame(address, me));
+    const all = correspondent.length ? correspondent : [...isSent ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
     const known = new Set(['', me.toLowerCase()]);
     const others = all.filter(({address}) => known.size < known.add(address.toLowerCase()).size);
     // Who writes to thousands gets the answer alone.

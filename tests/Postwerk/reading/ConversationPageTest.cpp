@@ -664,6 +664,16 @@ TEST_F(ConversationPage, AnswersAlsoTheSenderWhoNamesTheReaderForAnswers) {
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder.split('@').length", "3")) << "there are two";
 }
 
+TEST_F(ConversationPage, AnswersTheVisitorForWhomOnesOwnWebsiteWrites) {
+    const std::string me = account.Context()->EMailAccountManager()->GetAccount();
+    const int enquiry = AddAnswer(Add("an earlier one"), "I need a bed", me);
+    SetRecipients(enquiry, {me});
+    SetReplyTo(account, enquiry, "olga@example.org", "Olga");
+    const Pane pane(account.Context());
+    pane.ShowMail(enquiry);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to olga@example.org"));
+}
+
 TEST_F(ConversationPage, OpensAndAnswersWhatWasThrownAwayOnlyInItsFolder) {
     const int question = Add("question");
     const int trash = account.AddFolder("Trash", Varnu::PluginNS::folder_trash);

@@ -112,6 +112,19 @@ TEST(MailReading, KnowsFileNamesHoweverTheyAreWritten) {
     }
 }
 
+TEST(MailReading, ReadsAFileNameThatDoesntSayWhatItIsWrittenInAsTheText) {
+    const std::string name = "name=\"\xd0\xce\xc4\xc8\xd2\xc5\xcb\xdf\xcc.pdf\"";
+    const std::string mail = Multipart(
+        "a", {Part("text/plain; charset=windows-1251", "x"),
+              Part("application/pdf; " + name + "\r\nContent-Disposition: attachment; file" + name, "x")});
+    for (const Json& read :
+         {ReadFromServer("unnamedfiles", {mail}).at(0), Mailwire::ReadMessage(mail, false)}) {
+        const Json& header = read["body"]["children"][1]["header"];
+        EXPECT_EQ(header["content-type"]["name"].string_value(), "РОДИТЕЛЯМ.pdf");
+        EXPECT_EQ(header["content-disposition"]["filename"].string_value(), "РОДИТЕЛЯМ.pdf");
+    }
+}
+
 TEST(MailReading, NamesAnAttachedMailAfterItsSubject) {
     const std::string inner = "From: a@example.org\r\nSubject: =?utf-8?B?w7w=?=\r\n offer\r\n\r\nhello";
     const std::string file = "\r\nContent-Disposition: attachment; filename=";
@@ -264,7 +277,11 @@ TEST(MailReading, ReadsAHeaderThatDoesntSayWhatItIsWrittenInAsTheText) {
         {"From: \xc8\xf0\xe8\xed\xe0 <a@x>\r\nSubject: \xd0\xce\xc4\xc8\xd2\xc5\xcb\xdf\xcc",
          Multipart("a", {Part("text/plain; charset=windows-1251", "x"), Part("image/png", "x")}), "Ирина",
          "РОДИТЕЛЯМ"},
-        {"From: Şule <a@x>\r\nSubject: \xdeule", Part("text/plain; charset=windows-1254", "x"), "Şule", "Şule"},
+        {"From: \xfeule <a@x>\r\nSubject: \xfd",
+         Multipart("a", {Part("text/plain", "x"), Part("text/html; charset=windows-1254", "x")}), "şule",
+         "ı"},
+        {"From: Şule <a@x>\r\nSubject: \xdeule", Part("text/plain; charset=windows-1254", "x"), "Şule",
+         "Şule"},
         {"From: \xd2\xa6\xd4\xb6 <a@x>\r\nSubject: \xc7\xeb\xbc\xd9", Part("text/plain; charset=gb2312", "x"),
          "姚远", "请假"},
         {"From: Ann <a@x>\r\nSubject: \xc7\xeb\xbc\xd9", Part("text/plain; charset=iso-8859-1", "x"), "Ann",

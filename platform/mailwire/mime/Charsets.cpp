@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "platform/mailwire/mime/Decoding.h"
 #include "platform/mailwire/mime/Gmime.h"
 
@@ -216,24 +217,23 @@ std::string ToValidUtf8(std::string text, bool isAmongChinese) {
 }
 
 std::string ReadLinesAsText(std::string_view lines, const std::string& charset) {
-    const char* const converter = ConverterOf(charset);
-    if (!converter || TellsNothingOfHeaders(converter))
-        return std::string(lines);
-    std::string read;
-    for (std::string_view rest = lines;
-         !rest.empty() && !rest.starts_with("\r\n") && !rest.starts_with('\n');) {
-        const std::string_view line = rest.substr(0, std::min(rest.find('\n'), rest.size() - 1) + 1);
-        rest.remove_prefix(line.size());
-        if (const Census census = TakeCensus(line); census.letters >= census.badBytes) {
+    const char* const converter = Varnu::IsAscii(lines) ? nullptr : ConverterOf(charset);
+    bool fits = converter && !TellsNothingOfHeaders(converter);
+    std::string written, read;
+    while (!lines.empty() && !lines.starts_with("\r\n") && !lines.starts_with('\n')) {
+        const std::string_view line = lines.substr(0, std::min(lines.find('\n'), lines.size() - 1) + 1);
+        lines.remove_prefix(line.size());
+        written += line;
+        const Census census = fits ? TakeCensus(line) : Census();
+        if (census.letters >= census.badBytes) {
             read += line;
             continue;
         }
         const std::optional<std::string> converted = Convert(line, converter);
-        if (!converted || converted->find("\uFFFD") != converted->npos || !KeepsAscii(line, *converted))
-            return std::string(lines);
-        read += *converted;
+        fits = converted && converted->find("\uFFFD") == converted->npos && KeepsAscii(line, *converted);
+        read += converted.value_or("");
     }
-    return read;
+    return fits ? read : written;
 }
 
 bool IsOldChinese(std::string_view text) {

@@ -4,6 +4,7 @@
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/HeaderText.h"
 #include "platform/mailwire/mime/MailReading.h"
+#include "platform/mailwire/mime/PartHeader.h"
 
 #include <algorithm>
 #include <climits>
@@ -90,24 +91,21 @@ bool HasOldChinese(std::string_view lines) {
     return found;
 }
 
-// The character set of the mail's text.
-std::string CharsetOf(const Json& part) {
+void LearnFromParts(std::string& known, const Json& part) {
     const Json& type = part["header"]["content-type"];
-    std::string charset =
-        type["mime"].string_value().starts_with("text/") ? type["charset"].string_value() : "";
-    for (const Json& child : part["children"].array_items()) {
-        if (charset.empty())
-            charset = CharsetOf(child);
-    }
-    return charset;
+    LearnCharset(known, type["mime"].string_value(), type["charset"].string_value());
+    for (const Json& child : part["children"].array_items())
+        LearnFromParts(known, child);
 }
 
 } // namespace
 
 Json ReadHeader(std::string_view lines, const Json& body) {
-    std::string read;
-    if (!Varnu::IsAscii(lines))
-        lines = read = ReadLinesAsText(lines, CharsetOf(body));
+    std::string charset, read;
+    if (!Varnu::IsAscii(lines)) {
+        LearnFromParts(charset, body);
+        lines = read = ReadLinesAsText(lines, charset);
+    }
     Json::object header;
     std::map<const char*, Json::array> lists; // some programs write a line for each recipient
     const bool isChinese = HasOldChinese(lines);

@@ -64,13 +64,14 @@ public:
         const std::string_view content =
             ForEachField(text, [&](const std::string& name, std::string value, bool) {
                 if (name.starts_with("content-"))
-                    fields.emplace(name, std::move(value));
+                    fields.emplace(name, ReadLinesAsText(value, m_charset));
             });
         const std::string& type = fields.emplace("content-type", isInDigest ? kMailType : "").first->second;
         const Parameters parameters(type);
         PartHeader header;
         header.id = id;
         header.SetType(MainValue(type), parameters);
+        LearnCharset(m_charset, header.type, header.charset);
         if (header.type.starts_with("multipart/")) {
             if (const auto parts = Split(content, parameters.GetText("boundary")); !parts.empty())
                 return ReadMultipart(header, parameters, parts, depth);
@@ -124,6 +125,7 @@ private:
     }
 
     const OnPart m_onPart;
+    std::string m_charset; // of the mail's text
     int m_partsLeft = kMostParts;
 };
 

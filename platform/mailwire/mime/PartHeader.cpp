@@ -74,6 +74,11 @@ Json PartHeader::ToRecord() const {
     return header;
 }
 
+void LearnCharset(std::string& known, const std::string& type, const std::string& charset) {
+    if (known.empty() && type.starts_with("text/") && Lower(charset) != "us-ascii")
+        known = charset;
+}
+
 std::string ChildId(const std::string& parentId, int number) {
     return parentId.empty() ? std::to_string(number) : parentId + "." + std::to_string(number);
 }

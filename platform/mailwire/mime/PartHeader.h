@@ -35,6 +35,9 @@ struct PartHeader {
     json11::Json ToRecord() const;
 };
 
+// What the mail's text is written in: the first part that says it. Servers call text US-ASCII that doesn't.
+void LearnCharset(std::string& known, const std::string& type, const std::string& charset);
+
 // The section number of a part's child, counted from 1.
 std::string ChildId(const std::string& parentId, int number);
 // Puts that first which shows the other parts of a "multipart/related".

@@ -1,4 +1,5 @@
 #include "platform/mailwire/imap/Value.h"
+#include "platform/mailwire/mime/Decoding.h"
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/HeaderText.h"
 #include "platform/mailwire/mime/MailReading.h"
@@ -15,11 +16,11 @@ enum Item { kType, kSubtype, kParameters, kId, kDescription, kEncoding, kSize, k
 constexpr uint32_t kLargestSigned = 10 << 20; // the whole mail is read for it
 constexpr std::size_t kSubject = 1;           // of a mail within the mail, in what follows its size
 
-Parameters ReadParameters(const Value& list) {
+Parameters ReadParameters(const Value& list, const std::string& charset = {}) {
     Parameters parameters;
     const std::vector<Value> items = list.GetItems();
     for (std::size_t i = 0; i + 1 < items.size(); i += 2)
-        parameters.Add(items[i].GetText(), items[i + 1].GetText());
+        parameters.Add(items[i].GetText(), ReadLinesAsText(items[i + 1].GetText(), charset));
     return parameters;
 }
 
@@ -31,14 +32,15 @@ std::vector<Value> FindDisposition(const std::vector<Value>& items) {
     return place < items.size() ? items[place].GetItems() : std::vector<Value>();
 }
 
-Json ReadSinglePart(const std::vector<Value>& items, const std::string& id) {
+Json ReadSinglePart(const std::vector<Value>& items, const std::string& id, std::string& charset) {
     PartHeader header;
     header.length = items.size() > kSize ? items[kSize].GetNumber() : std::nullopt;
     header.id = id.empty() ? "1" : id;
     if (!header.length)
         return nullptr;
     header.SetType(items[kType].GetText() + "/" + items[kSubtype].GetText(),
-                   ReadParameters(items[kParameters]));
+                   ReadParameters(items[kParameters], charset));
+    LearnCharset(charset, header.type, header.charset);
     if (header.type.starts_with("multipart/")) // the server did not find its parts
         return nullptr;
     if (id.empty() && header.isSigned && *header.length <= kLargestSigned) // nor does it look for them here
@@ -49,7 +51,7 @@ Json ReadSinglePart(const std::vector<Value>& items, const std::string& id) {
     header.contentId = ReadId(items[kId].GetText());
     if (const std::vector<Value> disposition = FindDisposition(items); !disposition.empty())
         header.SetDisposition(disposition[0].GetText(),
-                              ReadParameters(disposition.size() > 1 ? disposition[1] : Value()));
+                              ReadParameters(disposition.size() > 1 ? disposition[1] : Value(), charset));
     if (header.type == kMailType && items.size() > kMore)
         if (const std::vector<Value> envelope = items[kMore].GetItems(); envelope.size() > kSubject)
             header.SetSubject(envelope[kSubject].GetText());
@@ -59,18 +61,18 @@ Json ReadSinglePart(const std::vector<Value>& items, const std::string& id) {
 }
 
 // The parts of a forwarded mail are not this mail's.
-Json ReadPart(const Value& part, const std::string& id, int depth, int& partsLeft) {
+Json ReadPart(const Value& part, const std::string& id, int depth, int& partsLeft, std::string& charset) {
     --partsLeft;
     const std::vector<Value> items = part.GetItems();
     if (items.empty() || !items.front().IsList())
-        return ReadSinglePart(items, id);
+        return ReadSinglePart(items, id, charset);
     Json::array children;
     std::size_t count = 0;
     for (; count < items.size() && items[count].IsList(); ++count) {
         if (depth == kDeepestPart || partsLeft <= 0)
             continue;
         const std::string childId = ChildId(id, static_cast<int>(count + 1));
-        children.push_back(ReadPart(items[count], childId, depth + 1, partsLeft));
+        children.push_back(ReadPart(items[count], childId, depth + 1, partsLeft, charset));
         if (children.back().is_null())
             return nullptr;
     }
@@ -89,7 +91,8 @@ Json ReadPart(const Value& part, const std::string& id, int depth, int& partsLef
 
 Json ReadStructure(std::string_view written) {
     int partsLeft = kMostParts;
-    const Json root = ReadPart(Value::Take(written), "", 0, partsLeft);
+    std::string charset; // of the mail's text
+    const Json root = ReadPart(Value::Take(written), "", 0, partsLeft, charset);
     // What a server makes up for a multipart in which it finds no part, whatever text stands there.
     const Json::array& parts = root["children"].array_items();
     return parts.size() == 1 && parts.front()["header"]["length"] == 0 ? Json() : root;

@@ -63,12 +63,16 @@ std::map<int, int> CEMailMeetingInfo::GetChangedOccurrences() const {
     return changed;
 }
 
-std::optional<std::pair<int, int>> CEMailMeetingInfo::FindOccurrenceToldAt(int time) const {
+std::optional<std::pair<int, int>> CEMailMeetingInfo::FindOccurrenceToldBy(int mailId, int time) const {
+    if (mailId == GetEMailRecordId()) // which tells of the whole series
+        return std::nullopt;
     const CChangedOccurrences told(m_row->occurrences);
-    // A word on the whole series also names occurrences, and may have moved them since.
-    const bool isLatest = time > GetLastModifiedTime();
+    // A word on the whole series also names occurrences, and may have moved them since. Who joins a series
+    // gets its moved ones in mails of the same second.
+    const int series = GetLastModifiedTime();
     const auto isMeant = [=](const auto& one) {
-        return isLatest ? one.second.told == time : one.second.alone == time && one.second.start == 0;
+        return time > series ? one.second.told == time
+                             : one.second.alone == time && (one.second.start == 0 || time == series);
     };
     if (GetLastModifiedTime() == 0 || std::ranges::count_if(told.GetTold(), isMeant) != 1)
         return std::nullopt;

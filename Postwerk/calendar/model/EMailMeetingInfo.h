@@ -59,8 +59,8 @@ public:
     std::int64_t GetNextSequence() const { return std::max<std::int64_t>(m_row->sequence, 0) + 1; }
     // Of a series, by the starts that its rule gives them; 0 where one was cancelled.
     std::map<int, int> GetChangedOccurrences() const;
-    // The single occurrence that a mail of that time was about: when it was to start, and when it does.
-    std::optional<std::pair<int, int>> FindOccurrenceToldAt(int time) const;
+    // The single occurrence that this mail of that time was about: when it was to start, and when it does.
+    std::optional<std::pair<int, int>> FindOccurrenceToldBy(int mailId, int time) const;
     int GetAlertTime(); // 0: no reminder
     ReminderTimes::reminder_t GetReminder();
     int GetEMailRecordId() const { return m_row->emailrecordid; }

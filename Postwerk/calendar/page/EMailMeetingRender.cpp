@@ -100,7 +100,7 @@ struct told_t {
 
 told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
     const auto mail = CModelServices(meeting).Mails()->GetEMail(mailId);
-    const auto occurrence = mail ? meeting.FindOccurrenceToldAt(mail->GetDate()) : std::nullopt;
+    const auto occurrence = mail ? meeting.FindOccurrenceToldBy(mailId, mail->GetDate()) : std::nullopt;
     if (!occurrence)
         return {meeting.GetStartTime(), meeting.GetEndTime(), meeting.GetMeetingMethod(),
                 meeting.GetSubject(),   meeting.GetAddress(), meeting.GetDescription(),

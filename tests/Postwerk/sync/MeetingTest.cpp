@@ -380,7 +380,7 @@ TEST_F(Meetings, ADayThatIsCancelledAfterThePersonHasDeclinedItIsKnownAsCancelle
     Receive(4, Calendar("CANCEL", day + kMe));
     Settle();
     const auto meeting = m_account.Services().MeetingManager()->GetMeeting("m");
-    const auto told = meeting->FindOccurrenceToldAt(1'700'000'004);
+    const auto told = meeting->FindOccurrenceToldBy(4, 1'700'000'004);
     ASSERT_TRUE(told);
     EXPECT_EQ(told->second, 0);
 }
@@ -404,11 +404,39 @@ TEST_F(Meetings, ADayThatIsCancelledIsThatOfItsMailAlsoWhenTheSeriesIsCorrectedL
             Settle();
             const auto meeting = m_account.Services().MeetingManager()->GetMeeting(id);
             const auto toldBy = [&](unsigned number) {
-                return meeting->FindOccurrenceToldAt(1'700'000'000 + int(first + number));
+                const unsigned mail = first + (isNewestFirst ? 2 - number : number);
+                return meeting->FindOccurrenceToldBy(int(mail), 1'700'000'000 + int(first + number));
             };
             EXPECT_EQ(toldBy(1), std::pair(kStart + 7 * 86400, 0)) << id;
             EXPECT_FALSE(toldBy(0) || toldBy(2)) << id;
             first += 3;
+        }
+}
+
+// Who is invited to a series that goes on already gets its changed dates along with it.
+TEST_F(Meetings, ADayThatIsChangedInTheSecondOfTheInvitationIsThatOfItsOwnMailOnly) {
+    constexpr int kSecond = 1'700'000'000, kDay = kStart + 7 * 86400;
+    const std::string day = "RECURRENCE-ID:19970708T200000Z\n" + kMe;
+    unsigned mail = 0;
+    for (const bool isMoved : {true, false})
+        for (const bool isInvitationFirst : {true, false}) {
+            const std::string id = std::to_string(mail);
+            const std::string invitation = Calendar("REQUEST", kTimes + "RRULE:FREQ=WEEKLY\n" + kMe, id);
+            const std::string change = isMoved ? Calendar("REQUEST", "DTSTART:19970709T200000Z\n" + day, id)
+                                               : Calendar("CANCEL", day, id);
+            for (const std::string& ics :
+                 {isInvitationFirst ? invitation : change, isInvitationFirst ? change : invitation})
+                Store(m_inbox,
+                      {{.uid = ++mail,
+                        .record = {{"serverdate", kSecond}, {"body", Part("1", "text/calendar", {}, ics)}}}});
+            Settle();
+            const auto meeting = m_account.Services().MeetingManager()->GetMeeting(id);
+            const int invited = int(isInvitationFirst ? mail - 1 : mail);
+            const int changed = int(isInvitationFirst ? mail : mail - 1);
+            EXPECT_FALSE(meeting->FindOccurrenceToldBy(invited, kSecond)) << id;
+            EXPECT_EQ(meeting->FindOccurrenceToldBy(changed, kSecond),
+                      std::pair(kDay, isMoved ? kDay + 86400 : 0))
+                << id;
         }
 }
 

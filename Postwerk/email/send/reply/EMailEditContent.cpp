@@ -188,7 +188,8 @@ void AddMeeting(CHtmlRenderSection& values, CEMailInfo& mail, const std::string&
     int first = meeting->GetStartTime();
     if (meeting->GetEMailRecordId() == mail.GetRecordId())
         notes = meeting->GetDescription();
-    if (const auto date = meeting->FindOccurrenceToldAt(mail.GetDate())) { // the mail changes one of a series
+    // The mail may change one of a series.
+    if (const auto date = meeting->FindOccurrenceToldBy(mail.GetRecordId(), mail.GetDate())) {
         const auto [original, now] = *date;
         const int start = first = now == 0 ? original : now;
         const MeetingTexts::span_t span{start, meeting->GetEndOf(start), meeting->IsAllDay()};

@@ -7,6 +7,9 @@
 
 #include <signal.h>
 
+#include <cstdlib>
+#include <filesystem>
+
 using namespace ZQ::Testing;
 
 // The next letters that the person types there would be commands here.
@@ -39,4 +42,23 @@ TEST(Page, LeavesTheKeyboardToAnotherProgramWhenItComesInANewProcess) {
         TheDesktop().Stop(other);
         EXPECT_TRUE(WaitFor([&] { return window[focused]->HasFocus(); }));
     }
+}
+
+// The second ticket was to take the place of the first.
+TEST(Page, IsPrintedToAFileThatIsCalledLikeIt) {
+    setenv("CUPS_SERVER", "/nowhere", 1); // no printer of this computer
+    const TestWindow window(R"(<window width="400" height="300"><browser name="page" weight="1"/></window>)");
+    auto* const page = window.As<IChromeViewAction>("page", "IChromeViewAction");
+    const CMiniComPointerT<DocumentEvents> document(new DocumentEvents);
+    page->SetDocumentEventCallback(document.Get());
+    page->ShowHtml(L"/print.html", "<title>Fahrkarte 12/2026, ab 02.01.</title>");
+    ASSERT_TRUE(WaitFor([&] { return document->finished == 1; }));
+    TheDesktop().Activate(window.Get());
+    page->Print();
+    const std::filesystem::path file =
+        std::filesystem::path(getenv("HOME")) / "Fahrkarte 12-2026, ab 02.01..pdf";
+    std::filesystem::remove(file);
+    TheDesktop().Start({"xdotool", "search", "--sync", "--onlyvisible", "--name", "^Print$", "windowactivate",
+                        "--sync", "key", "Return"});
+    EXPECT_TRUE(WaitFor([&] { return std::filesystem::exists(file); }));
 }

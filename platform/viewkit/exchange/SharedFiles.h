@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kernel/Export.h"
+
 #include <QByteArray>
 #include <QList>
 #include <QString>
@@ -12,7 +14,7 @@ namespace Viewkit {
 
 // What is safe to use of a file name that others chose: its last path component, which hides nothing. Never
 // empty.
-QString SafeFileName(QString name);
+ZORVAN_API QString SafeFileName(QString name);
 
 // Writes files for other programs, all into one new folder, and gives their addresses. Of a name only the
 // last path component counts; equal names are numbered. The files stay until the program ends.

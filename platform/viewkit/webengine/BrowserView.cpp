@@ -3,6 +3,7 @@
 #include "platform/viewkit/Application.h"
 #include "platform/viewkit/Dialogs.h"
 #include "platform/viewkit/app/Barrier.h"
+#include "platform/viewkit/exchange/SharedFiles.h"
 #include "platform/viewkit/input/Input.h"
 #include "platform/viewkit/webengine/BrowserPage.h"
 #include "platform/viewkit/webengine/ContextMenu.h"
@@ -42,6 +43,12 @@ private:
 // the first one stays.
 QString KeyOf(const QUrl& address) {
     return address.hasFragment() ? address.fragment() : address.toString();
+}
+
+// After which the dialog names the file that is printed to.
+QString NameOfPrint(QString title) {
+    title.replace('/', '-').replace('\\', '-');
+    return title.isEmpty() ? title : SafeFileName(title + ".pdf");
 }
 
 } // namespace
@@ -135,6 +142,7 @@ void BrowserView::Print() {
     const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);
     printer->setResolution(kDotsPerInch);
     printer->setPageMargins({kMargin, kMargin, kMargin, kMargin}, QPageLayout::Millimeter);
+    printer->setDocName(NameOfPrint(title()));
     auto* dialog = new QPrintDialog(printer.get(), this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QDialog::accepted, this, [this, printer] {

@@ -7,6 +7,7 @@
 #include "Postwerk/email/sync/action/ActionJournal.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/AppActions.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/actions/Mailbox.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -165,6 +166,34 @@ TEST_F(WithLabels, GoWithAMailToItsNextFolderWhenTheFirstIsDeleted) {
     m_me.m_provider.Ask("(account.folders.pop('Play'), setattr(account, 'on_command', None))");
     EXPECT_TRUE(m_me.BecomesOnServer(filed)) << testing::PrintToString(m_me.OnServer());
     EXPECT_TRUE(m_me.BecomesInStore(filed)) << testing::PrintToString(m_me.InStore());
+}
+
+// The phone deletes the label while the server can't be told yet that the mail leaves it.
+TEST_F(WithLabels, DontKeepAMailFromWhereItWasPutWhenTheFormerOneIsDeletedElsewhere) {
+    std::wstring told;
+    const auto showError =
+        std::exchange(Varnu::CAppActions::Table().showError, [&](const std::wstring& text) { told += text; });
+    mailbox_t expected = m_me.OnServer();
+    for (const char* subject : {"filed", "archived", "trashed", "deleted"})
+        m_me.m_provider.Ask(std::string("account.save('") + subject + "', 'Play')");
+    for (const char* folder : {"Play", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    m_me.GetLine().Cut();
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.Context()->NetworkSolution()->IsServerAway(); }));
+    File("filed", "Play", "Work");
+    m_me.Do("Play", "archived",
+            [](Actions& a, const Ids& ids, int id) { a.MoveToTypedFolder(folder_allmail, id, ids); });
+    m_me.Do("Play", "trashed", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
+    m_me.Do("Play", "deleted", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("account.folders.pop('Play')");
+    m_me.GetLine().Repair();
+    expected.insert(
+        {"Work/filed", "[Gmail]/All Mail/filed", "[Gmail]/All Mail/archived", "[Gmail]/Trash/trashed"});
+    EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
+    EXPECT_TRUE(m_me.BecomesInStore(expected)) << testing::PrintToString(m_me.InStore());
+    EXPECT_EQ(told, L"");
+    Varnu::CAppActions::Table().showError = showError;
 }
 
 // To delete it from a label would only take that off. The server's answer to the move comes late, or not at

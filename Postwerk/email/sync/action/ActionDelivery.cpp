@@ -194,7 +194,9 @@ void CActionDelivery::__OnFoldersListed(bool isListed, const command_ptr& comman
         const auto folder = services->EMailDatabaseWriteManager()->GetFolder(folderId);
         return folder.IsValid() && folder->m_folderName != name;
     };
-    if (isRenamed(command->folderId, command->folder) ||
+    bool goesOn = false;
+    __Write(services, [&](CActionJournal& journal) { goesOn = journal.GoesOnElsewhere(*command); });
+    if (goesOn || isRenamed(command->folderId, command->folder) ||
         (command->targetId > 0 && isRenamed(command->targetId, command->target)))
         return __Next();
     __Conclude(command, result);

@@ -46,9 +46,10 @@ bool IsLabel(const Action& action) {
     return action.folderId < 0;
 }
 
-// The command's folder has gone since it was asked, and the mail gets the label of the next one.
+// One of the command's folders has gone since it was asked, and the mail goes from or to another.
 bool IsOfAnother(const Action& action, const server_command_t& command) {
-    return IsLabel(action) && action.targetId != command.targetId;
+    return std::abs(action.folderId) != command.folderId ||
+           (IsLabel(action) && action.targetId != command.targetId);
 }
 
 // What comes first: a mail that may have been moved already has no other UID to be named by, and its marks go
@@ -391,6 +392,10 @@ server_command_t CActionJournal::GetNext(int mostMails, int afterId, int sample)
                 action->isMoving = 1;
                 m_database.SavePendingAction(*action.GetBean());
             }
+            // It goes with another of its labels, or is there already.
+            command.sureMails +=
+                !isLabel && (action->mailKey.empty() || (CEMailContentBean::IsIdOfLabelled(action->mailKey) &&
+                                                         HoldsAll(command.targetId)));
         }
         const auto folder = m_database.GetFolder(command.folderId);
         const auto target = m_database.GetFolder(command.targetId);
@@ -420,6 +425,14 @@ bool CActionJournal::HasOther(const server_command_t& command, const mail_record
                action->mailKey.find(' ') != std::string::npos &&
                !action->mailKey.starts_with(header->GetMessageId() + " ");
     });
+}
+
+bool CActionJournal::GoesOnElsewhere(const server_command_t& command) {
+    const auto actions = m_database.GetPendingActions(command.actionIds);
+    const auto moved = std::ranges::count_if(
+        actions, [&](const auto& action) { return IsOfAnother(*action.GetBean(), command); });
+    const int sure = m_database.GetFolder(command.folderId).IsValid() ? 0 : command.sureMails;
+    return moved + sure == std::ssize(command.actionIds);
 }
 
 void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& newUids) {
@@ -561,11 +574,51 @@ void CActionJournal::Forget(const Action& action) {
         m_task.SyncDeleteLinksImpl({moved});
 }
 
+// A mail outlives a label that is deleted, and goes from another of its places to where the person has put
+// it.
+bool CActionJournal::GoesFromElsewhere(Action& action) {
+    const int wantedId = action.GetDestination();
+    if (!action.IsLeaving() || !CEMailContentBean::IsIdOfLabelled(action.mailKey))
+        return false;
+    const auto goFrom = [&](int folderId, unsigned uid, int targetId) {
+        action.folderId = folderId;
+        action.uid = uid;
+        action.targetId = targetId;
+        action.nextTargetId = wantedId == targetId ? 0 : wantedId;
+        action.isMoving = 0;
+        m_database.SavePendingAction(action);
+        return true;
+    };
+    if (wantedId == Action::kForGood || IsBin(wantedId)) {
+        for (const auto& other : m_database.GetPendingActionsOfMail(action.mailId)) {
+            if (!other->mailKey.empty() || !other->IsLeaving() || IsLabel(*other.GetBean()))
+                continue;
+            m_database.ForgetPendingAction(other->recordId);
+            return goFrom(other->folderId, other->uid, other->targetId);
+        }
+        return false;
+    }
+    const auto mail = m_database.GetEMailContent(action.mailId);
+    if (!mail.IsValid() || !FindLink(*mail.GetBean(), wantedId, 0).IsValid())
+        return false;
+    for (const auto& link : mail->GetLinks()) {
+        if (link->GetUID() == 0 || link->folderId == action.folderId || IsBin(link->folderId))
+            continue;
+        action.mailKey.clear();
+        action.read = action.starred = Action::kNotSet; // noted for that place, too
+        return goFrom(-link->folderId, link->GetUID(), wantedId);
+    }
+    return false;
+}
+
 void CActionJournal::ForgetAllIn(int folderId) {
     EndLabelsFrom(folderId, false);
-    for (const auto& action : m_database.GetPendingActions(folderId))
-        if (action->folderId == folderId && action->uid != 0)
+    for (const auto& action : m_database.GetPendingActions(folderId)) {
+        if (action->folderId != folderId || action->uid == 0)
+            continue;
+        if (!GoesFromElsewhere(*action.GetBean()))
             Forget(*action.GetBean());
+    }
 }
 
 // Under another UID.

@@ -19,6 +19,7 @@ struct server_command_t {
     std::vector<int> actionIds;
     std::vector<unsigned> uids;
     bool hasWaited = false; // longer than it takes to restore a server from a backup
+    int sureMails = 0;      // which come to the target also when the folder is deleted
 
     bool IsLike(const server_command_t& other) const; // but for the mails
 };
@@ -45,6 +46,8 @@ public:
     server_command_t GetNext(int mostMails, int afterId, int sample = 0);
     // Whether one of these that the server has under the command's UIDs isn't the mail that was meant.
     bool HasOther(const server_command_t& command, const mail_records& mails) const;
+    // One of its folders has been deleted, and all its mails go from or to another.
+    bool GoesOnElsewhere(const server_command_t& command);
     // Where the server tells no new UIDs, a synchronisation brings them.
     void OnDone(const server_command_t& command, const new_uids_t& newUids);
     // Undoes it, as far as it is known here. Mails that aren't come back with the folder's synchronisation.
@@ -92,6 +95,7 @@ private:
     void CountUnread(const mail_ptr& mail, int folderId); // in the folder, and of the sender
     void LookAgain(const Action& action);
     void Forget(const Action& action);
+    bool GoesFromElsewhere(Action& action);
     void ForgetAllIn(int folderId);
     void AwaitAnew(Action& action);
 

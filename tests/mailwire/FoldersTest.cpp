@@ -33,6 +33,20 @@ TEST(Folders, AreCreatedRenamedAndDeletedByTheirNames) {
     EXPECT_THAT(Dump(again.detail.Get()), HasSubstr("NONEXISTENT"));
 }
 
+// The server goes on listing it, as others lie below it, and doesn't say that it can't be opened.
+TEST(Folders, OneThatIsDeletedAboveOthersTakesNoMailAnyMore) {
+    const auto client = MakeClient(TestServer(), "above");
+    const auto list = [&] {
+        return Dump(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).detail.Get());
+    };
+    for (const char* name : {"Year", "Year/May", "Other"})
+        client->Ask([&](auto& lib, auto* cb) { lib.CreateFolder(name, cb); });
+    list(); // the first one tells less
+    EXPECT_THAT(list(), Not(HasSubstr("Noselect")));
+    EXPECT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.DeleteFolder("Year", cb); }).IsSuccess());
+    EXPECT_THAT(list(), HasSubstr(R"("name": "Year", "tag": "\\HasChildren \\Noselect")"));
+}
+
 // A colleague could put forged mail into the person's conversations, past all that checks what arrives.
 TEST(Folders, ThoseOfOtherUsersTellNoCountByWhichTheyWouldBeFetched) {
     const Dovecot server({.settings =

@@ -147,6 +147,23 @@ TEST_F(Folders, AreCreatedRenamedAndDeleted) {
     EXPECT_SOON(Shown("caption_lab"), Said("Inbox_menu"));
 }
 
+// The server goes on listing it.
+TEST_F(Folders, OneThatIsDeletedAboveOthersStaysAwayUntilItIsMadeAnew) {
+    for (const char* name : {"Year", "Year/May"})
+        CreateFolder(name);
+    SignInAndUnfold();
+    RightClick(folders[L"Year"]);
+    PickAndConfirm("Delete folder", "Do you want to delete this folder?");
+    EXPECT_SOON(folders.Titles(), {L"Year/May"});
+    CreateFolder("Next");
+    EXPECT_SOON((PluginNS::CEMailAllNewEMail::GetAllNewEMails(), folders.Titles()), {L"Next", L"Year/May"});
+
+    RightClick(Control("btn_email_folder"));
+    Pick("New folder");
+    Enter(L"Year");
+    EXPECT_SOON(folders.Titles(), {L"Next", L"Year", L"Year/May"});
+}
+
 TEST_F(Folders, TheAnswerToANewNameLeavesTheKeyboardWhereItIs) {
     Line slow(Server().GetTlsPort());
     SignIn(slow.GetPort());

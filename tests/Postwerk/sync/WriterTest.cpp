@@ -140,6 +140,25 @@ TEST_F(Writing, MakesTheStoredFoldersThoseOfTheServer) {
                 ElementsAre("INBOX|INBOX", "raw|shown", "New|New"));
 }
 
+// The first list after a start doesn't tell whether one that others lie below is more than their names' part.
+TEST_F(Writing, ShowsADeletedFolderAgainOnlyOnceItHasBeenMadeAnew) {
+    const auto merge = [&](const std::string& tag, unsigned numbering) {
+        std::vector<boost::shared_ptr<EMailDllFolderInfo>> list;
+        for (const auto& [name, itsTag] : {std::pair<std::string, std::string>("INBOX", ""), {"Year", tag}})
+            list.push_back(boost::make_shared<EMailDllFolderInfo>(name, itsTag));
+        list.back()->uidValidity = numbering;
+        Writer().AsyncCheckFolder(list, {});
+        return Sql("select m_folderName, canSelected from emailFolderBean_t");
+    };
+    EXPECT_THAT(merge("\\Noselect", 0), ElementsAre("INBOX|1", "Year|0"));
+    EXPECT_THAT(merge("", 0), ElementsAre("INBOX|1", "Year|0"));
+    EXPECT_THAT(merge("", 7), ElementsAre("INBOX|1", "Year|1"));
+    merge("\\Noselect", 0);
+    Writer().ASyncCreateFolder("Year", "");
+    EXPECT_THAT(Sql("select m_folderName, canSelected from emailFolderBean_t"),
+                ElementsAre("INBOX|1", "Year|1"));
+}
+
 // At a server with labels. What names a mail by a place that is gone would be asked for without end.
 TEST_F(Writing, AWaitingLabelEndsWithThePlaceOfItsMail) {
     for (const int folderId : {m_inbox, m_sent})

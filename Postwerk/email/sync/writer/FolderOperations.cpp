@@ -75,13 +75,16 @@ void Writer::AsyncCheckFolder(const folder_list_t& serverFolders, done_t done) {
                 folder = CreateFolder(task.Database(), listed->name);
                 folder->m_validUID = listed->validUID;
             }
+            // Some servers tell only with its numbering that there is none.
+            const bool isSelectable =
+                listed->selectable && (!isKnown || folder->canSelected || listed->uidValidity != 0);
             const auto numbering = listed->uidValidity ? listed->uidValidity : folder->m_version;
             if (std::exchange(folder->m_version, numbering) == numbering && isKnown &&
-                folder->m_folderType == listed->boxType && (folder->canSelected != 0) == listed->selectable &&
+                folder->m_folderType == listed->boxType && (folder->canSelected != 0) == isSelectable &&
                 folder->m_folderDelimiter == listed->delimiter && folder->IsOfOthers() == listed->isOfOthers)
                 continue;
             folder->m_folderType = listed->boxType;
-            folder->canSelected = listed->selectable;
+            folder->canSelected = isSelectable;
             folder->m_folderDelimiter = listed->delimiter;
             folder->SetOfOthers(listed->isOfOthers);
             folder.Update();
@@ -92,7 +95,14 @@ void Writer::AsyncCheckFolder(const folder_list_t& serverFolders, done_t done) {
 }
 
 void Writer::ASyncCreateFolder(const std::string& name, const std::string&) {
-    __SafePost([=](write_task_t& task) { CreateFolder(task.Database(), name).Update(); });
+    __SafePost([=](write_task_t& task) {
+        // It may have been stored as a part of the names of others.
+        const auto folders = task.Database().GetFolderList();
+        const auto known = std::ranges::find(folders, name, [](auto& each) { return each->m_folderName; });
+        folder_ptr_t folder = known == folders.end() ? CreateFolder(task.Database(), name) : *known;
+        folder->canSelected = 1;
+        folder.Update();
+    });
 }
 
 // The server has renamed those below it too.

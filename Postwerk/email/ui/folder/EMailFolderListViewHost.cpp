@@ -81,7 +81,10 @@ void CEMailFolderListViewHostImpl::_OnContextChanged() {
         return;
     m_foldersChanged =
         GetContext()->UINotifyManager()->onEMailFolderDbChanged.Add([this](const auto& change) {
-            if (!change->createSet.empty() || !change->deleteSet.empty())
+            // One may stay stored only as a part of the names of others, or become a folder again.
+            const auto shown = GetContext()->AppRes()->EMailFolderManager()->GetNormalFolderList();
+            if (!change->createSet.empty() || !change->deleteSet.empty() ||
+                std::ssize(shown) != m_section.GetRowCount(0))
                 __RefreshListView();
             __ShowNameOfSelected(); // it may be new
         });

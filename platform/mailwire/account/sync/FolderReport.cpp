@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 
+#include <algorithm>
 #include <set>
 
 namespace Mailwire {
@@ -41,6 +42,13 @@ bool HasStoredFolders(Account& account, Session& session, const Json::array& rec
     return hasAll;
 }
 
+bool HasOthersBelow(const Json& record, const Json::array& records) {
+    const std::string& delimiter = record["delimiter"].string_value();
+    return !delimiter.empty() && std::ranges::any_of(records, [&](const Json& other) {
+        return other["name"].string_value().starts_with(record["name"].string_value() + delimiter);
+    });
+}
+
 } // namespace
 
 Json::array ReportFolders(Account& account, Session& session) {
@@ -60,10 +68,17 @@ Json::array ReportFolders(Account& account, Session& session) {
     for (Json& record : records) {
         const std::string rawName = names.GetRawName(session, record["name"].string_value());
         const auto status = statuses.find(rawName);
-        if (status == statuses.end())
-            continue;
-        account.GetFolders().SetStatus(rawName, status->second);
         Json::object told = record.object_items();
+        if (status == statuses.end()) {
+            // Some servers go on listing a deleted folder as if it were there, while others lie below it.
+            if (std::ranges::find(rawNames, rawName) != rawNames.end() && HasOthersBelow(record, records) &&
+                !IsThere(session, rawName)) {
+                told["tag"] = record["tag"].string_value() + " \\Noselect";
+                record = std::move(told);
+            }
+            continue;
+        }
+        account.GetFolders().SetStatus(rawName, status->second);
         told["uidvalidity"] = static_cast<int>(status->second.state.uidValidity);
         // The program fetches a small folder unasked. What another user puts into his no server has checked.
         if (record["isofothers"].is_null())

@@ -377,6 +377,26 @@ TEST_F(WithLabels, EndWithAMailWhereItWasPutLastOffline) {
     EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
 }
 
+// The server puts off the first move, and not the one to the trash, which takes the mail from there, too.
+TEST_F(WithLabels, EndWithAMailThatIsTakenOutOfTheTrashWhileItsFirstMoveWaits) {
+    mailbox_t expected = m_me.OnServer();
+    m_me.m_provider.Ask("account.save('bill')");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    m_me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: "
+                        "'NO [INUSE] Try again later' if name == 'UID MOVE' and 'Work' in a else None)");
+    File("bill", "INBOX", "Work");
+    ASSERT_TRUE(ZQ::Testing::WaitFor(
+        [&] { return m_me.m_provider.Ask("len(account.said('UID MOVE')) > 0") == "True"; }));
+    File("bill", "Work", "[Gmail]/Trash");
+    ASSERT_TRUE(ZQ::Testing::WaitFor(
+        [&] { return m_me.m_provider.Ask("account.where('bill')") == "['[Gmail]/Trash']"; }));
+    File("bill", "[Gmail]/Trash", "Play");
+    m_me.m_provider.Ask("setattr(account, 'on_command', None)");
+    expected.insert({"Play/bill", "[Gmail]/All Mail/bill"});
+    EXPECT_TRUE(m_me.BecomesOnServer(expected)) << testing::PrintToString(m_me.OnServer());
+}
+
 // The phone has moved the mail before the server hears of its deletion, which finds nothing.
 TEST_F(WithLabels, LetAMailLieInTheTrashThatWasOnceDeletedInVain) {
     mailbox_t expected = m_me.OnServer();

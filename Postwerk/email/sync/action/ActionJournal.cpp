@@ -245,15 +245,16 @@ void CActionJournal::LeadTheOthers(Action& first) {
     for (const auto& noted : m_database.GetPendingActionsOfMail(first.mailId)) {
         Action& other = *noted.GetBean();
         const int wantedId = other.GetDestination();
-        if (other.mailKey.empty() || other.isMoving || !other.IsLeaving() || IsBin(other.folderId) ||
-            (wantedId != Action::kForGood && !IsBin(wantedId)))
+        if (other.mailKey.empty() || !other.IsLeaving() || IsBin(other.folderId) ||
+            (other.isMoving && IsBin(other.targetId)) || (wantedId != Action::kForGood && !IsBin(wantedId)))
             continue;
         first.mailKey = std::exchange(other.mailKey, {});
         first.nextTargetId = wantedId == first.targetId ? 0 : wantedId;
         first.read = other.read;
         first.starred = other.starred;
-        return other.uid == 0 ? m_database.ForgetPendingAction(other.recordId) // it won't come there any more
-                              : m_database.SavePendingAction(other);
+        return other.uid == 0 || other.isMoving
+                   ? m_database.ForgetPendingAction(other.recordId) // it won't come there any more
+                   : m_database.SavePendingAction(other);
     }
 }
 

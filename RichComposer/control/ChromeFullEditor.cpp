@@ -182,7 +182,7 @@ void CChromeFullEditor::__ReplaceTemplateImage() {
         m_toolbar.GetNativeWindow(), true, filter,
         __Guard<bool, const std::vector<std::wstring>&>([this](bool, const auto& paths) {
             for (const std::wstring& path : paths)
-                m_view.InsertImage(CPictureFiles::KeepChosen(path));
+                m_view.InsertChosenImage(path);
             if (!paths.empty())
                 SetFocus();
         }));

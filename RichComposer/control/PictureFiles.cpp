@@ -4,12 +4,10 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/cipher/Base64.h"
-#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 
 #include <ctime>
-#include <filesystem>
 #include <random>
 
 namespace Varnu {
@@ -32,15 +30,6 @@ std::wstring UI::CPictureFiles::StoreBase64(const std::string& text) {
     return CKeptFiles::Store(
         AnyFormatString("mac_capture_%1%_%2%.png", std::time(nullptr), std::random_device()()),
         DecodeBase64(text));
-}
-
-// A link from a stranger's archive may be called like a picture and lead to any file of the person's, which
-// would go out behind the sign of a broken one.
-std::wstring UI::CPictureFiles::KeepChosen(const std::wstring& path) {
-    std::error_code error;
-    const bool isLink = std::filesystem::is_symlink(Utf8(path), error);
-    const std::wstring copy = CKeptFiles::Copy(path);
-    return copy.empty() || !isLink || CImageProcessor::LoadImageFromFile(copy) ? copy : L"";
 }
 
 void UI::CPictureFiles::TellOfFailure() {

@@ -4,15 +4,14 @@
 
 #include <string>
 
-// Pictures without a file get one before they go into the page, and chosen ones a copy. A path is empty when
-// there is no picture or it could not be written. UI thread.
+// Pictures without a file get one before they go into the page. A path is empty when there is no picture or
+// it could not be written. UI thread.
 namespace Varnu::UI {
 
 class CPictureFiles {
 public:
     static std::wstring StorePasted(ZQ::Services::INativeImage* image);
     static std::wstring StoreBase64(const std::string& text);
-    static std::wstring KeepChosen(const std::wstring& path);
     static void TellOfFailure();
 };
 

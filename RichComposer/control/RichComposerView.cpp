@@ -1,8 +1,13 @@
 #include "RichComposer/control/RichComposerView.h"
 
+#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/ScriptTextHelper.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
+#include "DllUIWrapper/wrapper/ImageProcessor.h"
 #include "RichComposer/control/PictureFiles.h"
 #include "platform/json11/Json.h"
 
@@ -24,6 +29,14 @@ void CRichComposer::InsertImage(const std::wstring& path) {
         return CPictureFiles::TellOfFailure();
     const json11::Json image = json11::Json::object{{"imageURL", CCodecConvertHelper::UnicodeToUtf8(path)}};
     CallJS("qzt_editor_insert_image(" + image.dump() + ");");
+}
+
+// What a link leads to would go out behind the sign of a broken picture.
+void CRichComposer::InsertChosenImage(const std::wstring& path) {
+    const std::wstring file = FileActionUtils::FollowLink(path);
+    if (file != path && !CImageProcessor::LoadImageFromFile(file))
+        return Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("This picture can't be read."));
+    InsertImage(CKeptFiles::Copy(file));
 }
 
 void CRichComposer::InsertHTML(const std::string& html, const std::string& options) {

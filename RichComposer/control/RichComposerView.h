@@ -13,6 +13,7 @@ public:
     void Call(const char* function) { CallJS(function + std::string("();")); }
 
     void InsertImage(const std::wstring& path);
+    void InsertChosenImage(const std::wstring& path); // a copy of it
     void InsertHTML(const std::string& html, const std::string& options);
     void RemoveTplStr(const std::string& text) { Call("qzt_editor_remove_tpl", text); }
     void AdjustImageSize(int percent) { Call("qzt_editor_change_image_size", std::to_string(percent)); }

@@ -195,7 +195,7 @@ void CEMailEditorToolbar::__OnBtnInsertImage() {
         LangUtils::GetMText("image file filter *.jpg*.bmp*.png*.jpeg*.gif|*.jpg;*.bmp;*.png;*.jpeg;*.gif"),
         m_life.Guard(UI::Dlg::PathCallback([this](const std::wstring& path) {
             if (!path.empty())
-                m_view.InsertImage(UI::CPictureFiles::KeepChosen(path));
+                m_view.InsertChosenImage(path);
         })));
 }
 

@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "RichComposer/control/PictureFiles.h"
@@ -564,9 +565,12 @@ TEST_F(ContentTest, NoOtherFileComesInByALinkThatIsCalledLikeAPicture) {
         const std::filesystem::path link = here / "logo.png";
         std::filesystem::remove(link);
         std::filesystem::create_symlink(target, link);
+        TakeMessages();
         AnswerFilePanel({link.wstring()});
         Click(window["tb_image"]);
         Settle();
+        const std::vector<std::wstring> refusal{Varnu::LangUtils::GetMText("This picture can't be read.")};
+        EXPECT_EQ(TakeMessages(), target == std::string("photo.png") ? std::vector<std::wstring>() : refusal);
     }
     ASSERT_TRUE(WaitFor([&] { return Value("document.images[0]?.naturalWidth") == "40"; }));
     EXPECT_EQ(Value("document.images.length"), "1");

@@ -51,6 +51,12 @@ void FileActionUtils::WriteToDisk(const std::wstring& path, const std::vector<un
     WriteToDisk(path, std::string(content.begin(), content.end()));
 }
 
+std::wstring FileActionUtils::FollowLink(const std::wstring& path) {
+    boost::system::error_code error;
+    const fs::path target = fs::is_symlink(ToPath(path), error) ? fs::canonical(ToPath(path), error) : "";
+    return error || target.empty() ? path : ToWide(target);
+}
+
 std::wstring FileActionUtils::GetFileName(const std::wstring& path) {
     return ToWide(ToPath(path).filename());
 }

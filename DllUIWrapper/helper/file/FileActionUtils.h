@@ -24,6 +24,9 @@ public:
     // What is safe to use of a file name that others chose: its last path element without control characters,
     // and without the dots at its beginning, as a shell runs some files that have one. May be empty.
     static std::string GetSafeFileName(const std::string& name);
+    // The file that a link leads to, and any other path as it is. A link may have come with a stranger's
+    // archive, called like a form or a logo, and lead to any file of the person's.
+    static std::wstring FollowLink(const std::wstring& path);
     // By the names alone; the folder is given without a slash at its end.
     static bool IsInFolder(const std::wstring& path, const std::wstring& folder);
 

@@ -88,15 +88,6 @@ std::wstring FindFault(const std::wstring& path, std::uintmax_t& size) {
                            : L"";
 }
 
-// A link may have come with a stranger's archive, called like a form that is to be sent back. What it leads
-// to goes under its own name.
-std::wstring WhereItLeads(const std::wstring& path) {
-    const fs::path file = CCodecConvertHelper::UnicodeToUtf8(path);
-    std::error_code error;
-    const fs::path target = fs::is_symlink(file, error) ? fs::canonical(file, error) : fs::path();
-    return error || target.empty() ? path : CCodecConvertHelper::Utf8ToUnicode(target.string());
-}
-
 } // namespace
 
 CEMailEditorAttachmentPanel::checked_t CEMailEditorAttachmentPanel::Check(const paths_t& paths) {
@@ -107,7 +98,8 @@ CEMailEditorAttachmentPanel::checked_t CEMailEditorAttachmentPanel::Check(const 
             IMessageBoxAction::ShowMessage(fault);
             return {};
         }
-        (size > kLargestOrdinary ? checked.large : checked.ordinary).push_back(WhereItLeads(path));
+        (size > kLargestOrdinary ? checked.large : checked.ordinary)
+            .push_back(FileActionUtils::FollowLink(path));
     }
     return checked;
 }

@@ -39,12 +39,16 @@ TEST(Folders, OneThatIsDeletedAboveOthersTakesNoMailAnyMore) {
     const auto list = [&] {
         return Dump(client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }).detail.Get());
     };
-    for (const char* name : {"Year", "Year/May", "Other"})
+    for (const char* name : {"Year", "Year/May", "Full", "Full/May"})
         client->Ask([&](auto& lib, auto* cb) { lib.CreateFolder(name, cb); });
+    for (const char* name : {"Year", "Full"}) // they have been opened
+        client->GetLib().SetUidValidity(name, 17);
     list(); // the first one tells less
     EXPECT_THAT(list(), Not(HasSubstr("Noselect")));
     EXPECT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.DeleteFolder("Year", cb); }).IsSuccess());
-    EXPECT_THAT(list(), HasSubstr(R"("name": "Year", "tag": "\\HasChildren \\Noselect")"));
+    TestServer().Admin({"mailbox", "delete", "-u", "above", "Full"}); // with mail that the program has
+    EXPECT_THAT(list(), AllOf(HasSubstr(R"("name": "Year", "tag": "\\HasChildren \\Noselect")"),
+                              HasSubstr(R"("name": "Full", "tag": "\\HasChildren")")));
 }
 
 // A colleague could put forged mail into the person's conversations, past all that checks what arrives.

@@ -183,7 +183,11 @@ void MailLib::CountEMail(const char* folder, ICommonSyncCallback* callback) {
 
 void MailLib::DeleteFolder(const char* name, ICommonSyncCallback* callback) {
     m_account->GetTexts().Forget(Text(name));
-    ChangeFolder(name, callback, Mailwire::DeleteFolder, std::not_fn(IsListed));
+    const auto change = [account = m_account](Session& session, const std::string& rawName) {
+        Mailwire::DeleteFolder(session, rawName);
+        account->GetFolders().NoteDeleted(rawName);
+    };
+    ChangeFolder(name, callback, change, std::not_fn(IsListed));
 }
 
 void MailLib::RenameFolder(const char* from, const char* to, ICommonSyncCallback* callback) {

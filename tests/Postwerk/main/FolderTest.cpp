@@ -152,6 +152,7 @@ TEST_F(Folders, OneThatIsDeletedAboveOthersStaysAwayUntilItIsMadeAnew) {
     for (const char* name : {"Year", "Year/May"})
         CreateFolder(name);
     SignInAndUnfold();
+    ZQ::Testing::Click(folders[L"Year"]);
     RightClick(folders[L"Year"]);
     PickAndConfirm("Delete folder", "Do you want to delete this folder?");
     EXPECT_SOON(folders.Titles(), {L"Year/May"});

@@ -383,16 +383,25 @@ TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
 }
 
 TEST_F(CalendarPage, OneDayOfASeriesIsNotTakenForAllUnasked) {
-    diary.Add({{.subject = "Team", .start = At("2026-03-12 09:00"), .frequency = "WEEKLY"}});
+    diary.Add({{.subject = "Team", .start = At("2026-03-12 09:00"), .frequency = "WEEKLY"},
+               {.subject = "Mine",
+                .start = At("2026-03-12 10:00"),
+                .frequency = "WEEKLY",
+                .organizer = "me@example.org"}});
     Open();
-    RightClick(day[L"Team"]);
-    TakeMessages();
-    AnswerMessageBox(ZQ::UI::AnswerCancel);
-    Pick("Decline");
-    std::vector<std::wstring> questions;
-    EXPECT_TRUE(WaitFor([&] { return !(questions = TakeMessages()).empty(); }));
-    EXPECT_THAT(questions, testing::ElementsAre(testing::HasSubstr(L"Team")));
-    EXPECT_FALSE(diary.Meetings().GetMeeting("Team")->IsDeleted());
+    for (const auto& [subject, command, question] :
+         {std::tuple(L"Team", "Decline", "Decline %1% with all its occurrences?"),
+          {L"Mine", "Cancel the meeting", "Cancel %1% with all its occurrences?"}}) {
+        RightClick(day[subject]);
+        TakeMessages();
+        AnswerMessageBox(ZQ::UI::AnswerCancel);
+        Pick(command);
+        std::vector<std::wstring> questions;
+        EXPECT_TRUE(WaitFor([&] { return !(questions = TakeMessages()).empty(); }));
+        EXPECT_EQ(questions, Texts{Text(question, subject)});
+    }
+    for (const char* const id : {"Team", "Mine"})
+        EXPECT_FALSE(diary.Meetings().GetMeeting(id)->IsDeleted());
 }
 
 TEST_F(CalendarPage, TheListHasARangeForEachFilterOrShowsWhatItIsGiven) {

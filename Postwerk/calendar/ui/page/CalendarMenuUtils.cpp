@@ -60,8 +60,8 @@ void CarryOut(const context_ptr& context, const meeting_info_ptr& entry, int com
         return CCalendarMenuUtils::OpenCalendar(context, entry);
     case kUpdate:
         return manager->UpdateMeeting(id);
-    case kCancel:
-        return manager->CancelMeeting(id);
+    case kCancel: // which calls off all occurrences, too
+        return entry->GetRule() ? manager->AskAndDelete(id) : manager->CancelMeeting(id);
     case kAccept:
     case kTentative:
     case kDecline:

@@ -88,6 +88,15 @@ TEST_F(Folders, AreListedByNameAndShowTheirMail) {
     EXPECT_SOON(folders.Selected(), Texts{});
 }
 
+// Folders within one folder begin alike: only the ends of their names tell them apart.
+TEST_F(Folders, TheirColumnIsDraggedWiderForLongNames) {
+    SignIn();
+    const ZQ::Types::ZQRect column = Control("left_bar_panel")->GetRect();
+    const int border = column.x + column.width;
+    Drag(form->GetNativeWindow(), {border, 300}, {border + 100, 300});
+    EXPECT_EQ(Control("left_bar_panel")->GetRect().width, column.width + 100);
+}
+
 TEST_F(Folders, AClickOnTheOneThatIsShownLeadsToItsNewestMail) {
     CreateFolder("a");
     for (const char* folder : {"INBOX", "a"})

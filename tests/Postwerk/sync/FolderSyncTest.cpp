@@ -124,6 +124,23 @@ TEST_F(FolderSync, ALargeSentFolderComesUnasked) {
     EXPECT_TRUE(BecomesEqual("Sent"));
 }
 
+// Each look at all folders begins with a few of them. In an old mailbox, the answers that a phone had sent
+// came with the last ones, minutes after the start.
+TEST_F(FolderSync, TheSentFolderComesBeforeTheManyOfAnOldMailbox) {
+    std::vector<std::string> create{"mailbox", "create", "-u", kAddress};
+    for (int year = 1990; year < 2025; ++year)
+        create.push_back(std::to_string(year));
+    m_imap.Admin(create);
+    for (int year = 1990; year < 2025; ++year)
+        m_imap.Put(kAddress, std::to_string(year), SimpleMail("Filed"), "S", 1'000'000'000);
+    CEMailFolderSyncManager::SetLookInterval(3'600'000);
+    SignIn(1);
+    CEMailFolderSyncManager::SetLookInterval(15'000);
+    m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
+    Syncs().SyncAllFolders();
+    EXPECT_TRUE(BecomesEqual("Sent"));
+}
+
 TEST_F(FolderSync, NewMailComesByItself) {
     SignIn(3);
     std::vector<int> announced;

@@ -193,7 +193,11 @@ private:
         };
         int starts = 0, smallStarts = 0;
         m_unopenedId = listed.empty() ? m_unopenedId : 0;
-        for (const auto& folder : GetContext()->AppRes()->EMailFolderManager()->GetAll()) {
+        // What was sent, archived or thrown away elsewhere, before the many folders of an old mailbox.
+        auto folders = GetContext()->AppRes()->EMailFolderManager()->GetAll();
+        std::ranges::stable_partition(
+            folders, [](const auto& folder) { return folder->GetFolderType() != folder_normal; });
+        for (const auto& folder : folders) {
             if (CEMailFolderSync* const sync = Find(folder->GetRecordId()))
                 sync->Compare();
             else if (folder->CanSelected() &&

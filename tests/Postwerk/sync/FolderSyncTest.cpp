@@ -186,7 +186,8 @@ TEST_F(FolderSync, MailUnderTheUidOfALostOneIsFoundAtTheNextStartAndWhileTheProg
     const auto& box = std::filesystem::path(m_imap.GetConfigFile()).parent_path() / "mail" / kAddress;
     const auto backup = box.parent_path() / "backup";
     for (const std::string round : {"1", "2"}) {
-        RunCommand({"cp", "-a", box, backup});
+        // The server's locks come and go.
+        RunCommand({"sh", "-c", R"(cp -a "$0" "$1"; rm -f "$1"/*.lock)", box, backup});
         save("lost" + round);
         ASSERT_TRUE(WaitFor([&] { return isHere("lost" + round); }));
         StoreAccount::Settle();

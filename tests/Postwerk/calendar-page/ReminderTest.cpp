@@ -226,6 +226,28 @@ TEST_F(Reminder, OfWhatThePersonHasAcceptedStandsBeforeAllThatStrangersInviteTo)
         WaitFor([] { return !FindInWindows("reminder_num") && !FindInWindows("meeting_item_panel"); }));
 }
 
+// It was made with a phone or a web calendar, whose invitations lie in no mailbox.
+TEST_F(Reminder, OfAMeetingOfWhichOnlyAnswersAreKnownStandsWithThoseOfThePersonWhenAFriendHasAnswered) {
+    const int sent = diary->AddMail({.folderId = diary->AddFolder("Sent", 2), .from = "me@example.org"});
+    diary->Write([&](auto& store) {
+        PluginNS::EMailNS::CEMailAddressLinkBean link;
+        link.addressid = store.GetOrCreatePureEMailAddress("dan@example.org")->addressid;
+        link.contentid = sent;
+        link.linktype = PluginNS::EMailNS::kRecipientLink;
+        store.CreateAddressLink(link);
+    });
+    for (const std::string speaker : {"dan@example.org", "eve@example.net", "?"}) {
+        diary->Add({{.subject = speaker,
+                     .start = At("2026-03-12 09:00"),
+                     .organizer = "me@example.org",
+                     .inviter = speaker}});
+        Written();
+        EXPECT_EQ(UI::Reminders::IsAgreedTo(diary->Meetings().GetMeeting(speaker)),
+                  speaker == "dan@example.org")
+            << speaker;
+    }
+}
+
 // Behind other windows the list is as good as closed.
 TEST_F(Reminder, WhoeverLetsTheListLieSeesWhatComesNext) {
     const auto add = [](const Diary& to, const std::string& subject, const char* reminder) {

@@ -2,6 +2,7 @@
 
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/email/ui/editor/address/RecipientBook.h"
 
 namespace Varnu::UI::Reminders {
 
@@ -58,10 +59,14 @@ bool StartsWithin(CEMailMeetingInfo& meeting, int low, int high) {
 }
 
 bool IsAgreedTo(const meeting_info_ptr& meeting) {
-    // Anybody can answer an invitation that the person has never sent. Older programs didn't keep who spoke.
+    // Anybody can answer an invitation that the person has never sent, but friends answer what was sent with
+    // another program, too. Older programs didn't keep who spoke.
     const std::string& speaker = meeting->GetInviter();
-    if (meeting->IsAppointment() ||
-        (meeting->IsOwn() && (speaker.empty() || speaker == meeting->GetOrganizer())))
+    const auto isTheirWord = [&] {
+        return speaker.empty() || speaker == meeting->GetOrganizer() ||
+               !RecipientBook::IsStranger(meeting->GetContext(), speaker);
+    };
+    if (meeting->IsAppointment() || (meeting->IsOwn() && isTheirWord()))
         return true;
     const auto own = meeting->GetOwnMember();
     return own && own->GetResponseType() <= ical_response_tentative;

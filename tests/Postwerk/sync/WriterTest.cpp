@@ -159,6 +159,17 @@ TEST_F(Writing, ShowsADeletedFolderAgainOnlyOnceItHasBeenMadeAnew) {
                 ElementsAre("INBOX|1", "Year|1"));
 }
 
+// Such a deleted folder's name is free.
+TEST_F(Writing, AFolderThatGetsTheNameOfADeletedOneIsStoredOnce) {
+    std::vector<boost::shared_ptr<EMailDllFolderInfo>> list;
+    for (const auto& [name, tag] : {std::pair("INBOX", ""), {"2026", ""}, {"Year", "\\Noselect"}})
+        list.push_back(boost::make_shared<EMailDllFolderInfo>(name, tag));
+    Writer().AsyncCheckFolder(list, {});
+    Writer().ASyncRenameFolder(4, "Year", "Year");
+    EXPECT_THAT(Sql("select recordid, m_folderName, canSelected from emailFolderBean_t"),
+                ElementsAre("1|INBOX|1", "4|Year|1"));
+}
+
 // At a server with labels. What names a mail by a place that is gone would be asked for without end.
 TEST_F(Writing, AWaitingLabelEndsWithThePlaceOfItsMail) {
     for (const int folderId : {m_inbox, m_sent})

@@ -114,6 +114,8 @@ void Writer::ASyncRenameFolder(int folderId, const std::string& rawName, const s
         const std::string former = renamed->m_folderName;
         const std::string& delimiter = renamed->m_folderDelimiter;
         for (folder_ptr_t folder : task.Database().GetFolderList()) {
+            if (folder->m_folderName == name && folder->recordid != folderId)
+                DeleteFolder(task, folder); // it was only a part of the names of others
             if (delimiter.empty() || !folder->m_folderName.starts_with(former + delimiter))
                 continue;
             const std::string rest = folder->m_folderName.substr(former.size());

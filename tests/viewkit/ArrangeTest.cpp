@@ -56,6 +56,22 @@ TEST(Arrange, AnEdgeIsDraggedWithinItsLimitsAndLeavesRoomForTheRest) {
     }
 }
 
+TEST(Arrange, WhatWasDraggedWideGivesWayInANarrowWindowAndComesBack) {
+    const TestWindow window(R"(<window dir="row" width="700" height="50">
+        <panel name="bar" width="100"/><edge min="100" max="200"/>
+        <panel name="list" width="200"/><edge min="150" max="300"/>
+        <panel name="rest" weight="1"><panel width="150"/></panel></window>)");
+    Drag(window.Get(), {101, 20}, {201, 20});
+    Drag(window.Get(), {402, 20}, {502, 20});
+    for (const int whole : {700, 600, 500}) {
+        window->SetRect({0, 0, whole, 50});
+        EXPECT_EQ(window["rest"]->GetRect().x, std::min(whole - 150, 502)) << whole;
+    }
+    window->SetRect({0, 0, 700, 50});
+    EXPECT_EQ(window["bar"]->GetRect().width, 200);
+    EXPECT_EQ(window["list"]->GetRect().width, 300);
+}
+
 TEST(Arrange, AScrolledPanelStaysWhereItIsWhenThePersonComesBackToItsWindow) {
     const TestWindow window(R"(<window width="200" height="100"><scroll weight="1">
         <panel name="above" height="60"/><button name="tall" height="90"/></scroll></window>)");

@@ -21,7 +21,16 @@ public:
     QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:
-    void showEvent(QShowEvent*) override { raise(); }
+    void showEvent(QShowEvent*) override {
+        raise();
+        parentWidget()->installEventFilter(this);
+    }
+    // What was dragged wide gives way where a narrow window would cut off the rest, and comes back.
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (Control* const before = event->type() == QEvent::Resize && m_wanted > 0 ? Before() : nullptr)
+            SetWidth(*before, m_wanted);
+        return false;
+    }
     void paintEvent(QPaintEvent*) override {
         QPainter(this).fillRect(kReach, 0, 1, height(), Look::Color("line").value_or(Qt::gray));
     }
@@ -34,14 +43,17 @@ protected:
         Control* const before = Before();
         if (!before || !(event->buttons() & Qt::LeftButton))
             return;
-        const int free = parentWidget()->width() - parentWidget()->minimumSizeHint().width();
-        const int wanted = event->globalPosition().toPoint().x() - m_origin;
-        auto layout = before->GetLayout();
-        layout.width = std::max(least, std::min({wanted, most, before->Widget()->width() + free}));
-        before->SetLayout(layout);
+        m_wanted = SetWidth(*before, event->globalPosition().toPoint().x() - m_origin);
     }
 
 private:
+    int SetWidth(Control& before, int wanted) const {
+        const int free = parentWidget()->width() - parentWidget()->minimumSizeHint().width();
+        auto layout = before.GetLayout();
+        layout.width = std::max(least, std::min({wanted, most, layout.width + free}));
+        before.SetLayout(layout);
+        return layout.width;
+    }
     Control* Before() const {
         const Control* const self = Control::Of(this);
         Control* before = nullptr;
@@ -54,6 +66,7 @@ private:
         return before;
     }
 
+    int m_wanted = 0; // as the person has dragged it
     int m_origin = 0; // where the mouse would be at a width of 0
 };
 

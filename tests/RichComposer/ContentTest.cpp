@@ -245,6 +245,25 @@ TEST_F(ContentTest, WhatIsTypedOverTheWordsOfACellStaysInIt) {
     }
 }
 
+// As the engine marks them: to where the next line begins.
+TEST_F(ContentTest, WhatIsTypedOverALineThatThreeClicksHaveMarkedStaysInIt) {
+    const std::string lines[] = {"<div>old</div><div>next</div>", "<ul><li>old</li><li>next</li></ul>",
+                                 "<p>old<br>next</p>",
+                                 "<h2>old</h2>\n<table><tbody><tr><td>next</td></tr></tbody></table>"};
+    for (const std::string& text : lines) {
+        for (const bool isComposed : {false, true}) {
+            SCOPED_TRACE(text);
+            Load(text);
+            Select("old");
+            Value("getSelection().modify('extend', 'forward', 'character')");
+            Value("body.dispatchEvent(new MouseEvent('mouseup', {bubbles: true, detail: 3}))");
+            isComposed ? InputMethod(L"", L"new") : Type(L"new");
+            ASSERT_TRUE(Becomes(HasSubstr("new")));
+            EXPECT_EQ(Body(), std::string(text).replace(text.find("old"), 3, "new"));
+        }
+    }
+}
+
 TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
     for (const std::string& text :
          {kReply, std::string(R"(<div><br></div><div class="zorvan-sig">Ann</div>)")}) {

@@ -1,6 +1,7 @@
 // The selection, which must survive the toolbar and its pop-ups.
 const Caret = {
   last: null,
+  clickedLine: null, // what three clicks have marked
 
   get range() {
     const selection = getSelection();
@@ -58,6 +59,19 @@ const Caret = {
     if (next)
       getSelection().selectAllChildren(next);
   },
+  // Three clicks also mark the end of the line, so that a deletion leaves no empty one. What is typed over the words would
+  // stand before those of the next line.
+  keepLineEnd() {
+    const { range } = this;
+    if (!range || range.collapsed || this.held(range) !== this.clickedLine)
+      return;
+    getSelection().modify('extend', 'backward', 'character');
+    if (this.held(this.range) !== this.clickedLine)
+      this.select(range);
+  },
+  // Words and pictures.
+  held: range => range.toString().trim() +
+    [...body.querySelectorAll('img')].filter(picture => range.intersectsNode(picture)).length,
   restore() {
     if (!this.range)
       this.last ? this.select(this.last) : this.toStart();
@@ -68,8 +82,6 @@ const Caret = {
     const { range } = this;
     if (!range || range.collapsed)
       return;
-    const pictures = [...body.querySelectorAll('img')];
-    const held = part => part.toString().trim() + pictures.filter(picture => part.intersectsNode(picture)).length;
     for (const node of [range.startContainer, range.endContainer]) {
       const cell = elementOf(node).closest('td, th');
       if (!cell || cell.contains(range.commonAncestorContainer))
@@ -80,7 +92,7 @@ const Caret = {
         part.setStart(node, range.startOffset);
       else
         part.setEnd(node, range.endOffset);
-      if (part.toString().trim() && held(part) === held(range))
+      if (part.toString().trim() && this.held(part) === this.held(range))
         return this.select(part);
     }
   },

@@ -66,6 +66,8 @@ const Indent = {
 
 // Nothing is deleted unseen: a deletion that reaches for the folded quote opens it instead.
 function onBeforeInput(event) {
+  if (event.inputType === 'insertText')
+    Caret.keepLineEnd();
   if (event.inputType.startsWith('history')) {
     event.preventDefault();
     event.inputType === 'historyUndo' ? Steps.undo() : Steps.redo();
@@ -159,6 +161,7 @@ const Slip = {
 const listeners = {
   keydown: onKey,
   beforeinput: onBeforeInput,
+  compositionstart: () => Caret.keepLineEnd(),
   input({ inputType }) {
     if (inputType.startsWith('insert'))
       noteAnswer();
@@ -191,8 +194,9 @@ const listeners = {
       writeBelowQuote();
     }
   },
-  mouseup() {
+  mouseup({ detail }) {
     Caret.keepToCell();
+    Caret.clickedLine = detail > 2 && Caret.range ? Caret.held(Caret.range) : null;
     if (Brush.style && Caret.range?.collapsed === false)
       Brush.paint();
   },

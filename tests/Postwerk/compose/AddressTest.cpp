@@ -116,6 +116,12 @@ TEST(TypedText, TakesNobodyBeforeACommaForTheNameOfTheNext) {
     }
 }
 
+TEST(TypedText, TakesNoAddressWithoutItsAtSignForTheNameInTheNextLine) {
+    const auto typed = RecipientText::ReadTyped("ann@x.test\r\nbob.x.test\r\ncleo@x.test\r\n");
+    EXPECT_THAT(typed.recipients, testing::SizeIs(1));
+    EXPECT_EQ(typed.rest, "bob.x.test;cleo@x.test");
+}
+
 class AddressTest : public testing::Test {
 protected:
     static void SetUpTestSuite() { Compose::Prepare(); }

@@ -41,6 +41,15 @@ bool TakeCommaOff(std::string& text) {
     return true;
 }
 
+// As "ann.x.test" does in a column of addresses: it's not the name of whoever stands in the next line.
+bool LacksAtSign(const std::string& text) {
+    const std::string line = boost::trim_copy(text.substr(text.find_last_of("\r\n") + 1));
+    const auto point = line.rfind('.');
+    return point != line.npos && point > 0 && line.size() > point + 2 &&
+           boost::all(line.substr(point + 1), boost::is_lower(std::locale::classic())) &&
+           std::ranges::none_of(line, boost::is_any_of(" \t\"<"));
+}
+
 // One text for each recipient of the list, without the names of its groups.
 std::vector<std::string> Split(const std::string& text) {
     std::vector<std::string> parts;
@@ -60,6 +69,10 @@ std::vector<std::string> Split(const std::string& text) {
         const char character = text[i];
         // A comma may also belong to a name.
         const bool endsAtComma = hasAddress || part.find_first_not_of(" \t\r\n") == part.npos;
+        if (!quoted && (character == '\r' || character == '\n') && LacksAtSign(part)) {
+            finish(true);
+            continue;
+        }
         if (const auto comma = std::string_view(text).substr(i, 3);
             !quoted && endsAtComma && (comma == "，" || comma == "、")) {
             finish(true);

@@ -117,9 +117,11 @@ TEST(TypedText, TakesNobodyBeforeACommaForTheNameOfTheNext) {
 }
 
 TEST(TypedText, TakesNoAddressWithoutItsAtSignForTheNameInTheNextLine) {
-    const auto typed = RecipientText::ReadTyped("ann@x.test\r\nbob.x.test\r\ncleo@x.test\r\n");
-    EXPECT_THAT(typed.recipients, testing::SizeIs(1));
-    EXPECT_EQ(typed.rest, "bob.x.test;cleo@x.test");
+    for (const std::string bob : {"bob.x.test", "Bob Ott\tbob.x.test"}) {
+        const auto typed = RecipientText::ReadTyped("ann@x.test\r\n" + bob + "\r\ncleo@x.test\r\n");
+        EXPECT_THAT(typed.recipients, testing::SizeIs(1));
+        EXPECT_EQ(typed.rest, bob + ";cleo@x.test");
+    }
 }
 
 class AddressTest : public testing::Test {

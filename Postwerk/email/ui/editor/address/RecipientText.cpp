@@ -41,13 +41,14 @@ bool TakeCommaOff(std::string& text) {
     return true;
 }
 
-// As "ann.x.test" does in a column of addresses: it's not the name of whoever stands in the next line.
+// Whether a line ends with an address like "ann.x.test", as in a column of them. It's not the name of whoever
+// stands in the next line.
 bool LacksAtSign(const std::string& text) {
-    const std::string line = boost::trim_copy(text.substr(text.find_last_of("\r\n") + 1));
-    const auto point = line.rfind('.');
-    return point != line.npos && point > 0 && line.size() > point + 2 &&
-           boost::all(line.substr(point + 1), boost::is_lower(std::locale::classic())) &&
-           std::ranges::none_of(line, boost::is_any_of(" \t\"<"));
+    const std::string line = boost::trim_right_copy(text);
+    const std::string word = line.substr(line.find_last_of(" \t\r\n\"<") + 1);
+    const auto point = word.rfind('.');
+    return point != word.npos && point > 0 && word.size() > point + 2 &&
+           boost::all(word.substr(point + 1), boost::is_lower(std::locale::classic()));
 }
 
 // One text for each recipient of the list, without the names of its groups.

@@ -23,6 +23,7 @@ const PHOTO = 1_000_000; // pixels from which on it would be many times as large
 const LARGEST_ASIDE = 60_000_000; // pixels that the engine unpacks beside the drawing
 const WIDEST_MARGIN = 100; // pixels; what a mail pulls out further isn't meant to be seen
 const WIDEST_PAGE = 800; // pixels; what a box cuts off even then isn't meant to be seen
+const SEEN_AGAIN = 40; // pixels of the page before, so that each line is seen whole
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
 // Unlike what is not displayed, it has loaded its pictures. So its sender can't learn that it was opened, perhaps for a
@@ -177,6 +178,23 @@ document.addEventListener('keydown', event => {
     frame.contentWindow.getSelection().selectAllChildren(member(frame.contentDocument, 'body'));
 });
 
+// By the space bar the engine scrolls only the frame that has the keyboard, and by any key it passes over the lines that are
+// covered by what stays in its place, as the field for an answer.
+function turnPage(event) {
+    const way = event.key === ' ' ? (event.shiftKey ? -1 : 1) : !event.shiftKey && {PageDown: 1, PageUp: -1}[event.key];
+    if (!way || event.ctrlKey || event.altKey || event.metaKey)
+        return;
+    event.preventDefault();
+    const covers = [...document.querySelectorAll('.reply, .correspondent')];
+    const inSight = covers.reduce((height, {offsetHeight}) => height - offsetHeight, innerHeight);
+    scrollBy(0, way * Math.max(inSight - SEEN_AGAIN, inSight / 2));
+}
+
+document.addEventListener('keydown', event => {
+    if (!event.defaultPrevented && (event.key === ' ' ? event.target === document.body : !event.target.matches('textarea, input')))
+        turnPage(event);
+});
+
 // The selection names also what can't be marked, as the letter that stands for a person's picture.
 function markedWords() {
     const unmarked = [...document.querySelectorAll('body *')].filter(element => getComputedStyle(element).userSelect === 'none');
@@ -268,7 +286,7 @@ export class MailFrame {
         this.#root.addEventListener('click', event => this.#followLink(event));
         if (this.#found.length)
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
-        this.#root.addEventListener('keydown', event => this.#turnPage(event));
+        this.#root.addEventListener('keydown', event => this.#root.classList.contains('endless') || turnPage(event));
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
         this.#root.addEventListener('copy', () => {
             this.#lendPictures();
@@ -643,14 +661,6 @@ export class MailFrame {
         if (this.#root.classList.contains('endless'))
             Element.prototype.scrollIntoView.call(place);
         scrollBy(0, this.element.getBoundingClientRect().top + place.getBoundingClientRect().top * (this.#body.style.zoom || 1));
-    }
-
-    // By the space bar the engine scrolls only the frame that has the keyboard.
-    #turnPage(event) {
-        if (event.key !== ' ' || event.ctrlKey || event.altKey || event.metaKey || this.#root.classList.contains('endless'))
-            return;
-        event.preventDefault();
-        scrollBy(0, (event.shiftKey ? -1 : 1) * innerHeight * 0.875); // as by Page Down
     }
 
     // No other mail may show the parts of this one, so their addresses give way to what they show until the engine has

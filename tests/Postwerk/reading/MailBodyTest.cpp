@@ -343,6 +343,24 @@ TEST_F(MailBody, IsReadOnByTheSpaceBar) {
     EXPECT_TRUE(pane.page.Becomes("scrollY", "0"));
 }
 
+TEST_F(MailBody, IsReadOnWithoutPassingOverWhatTheReplyCovers) {
+    const Pane pane(account.Context());
+    auto rect = pane.window->GetRect();
+    rect.height = 400;
+    pane.window->SetRect(rect);
+    ASSERT_TRUE(pane.page.Becomes("innerHeight", "400"));
+    pane.ShowMail(Add(Html(Repeat("<p>words</p>", 100))));
+    pane.page.Click("frames()[0].querySelector('p')");
+    for (const int key : {int{' '}, int{ZQ::Testing::KeyPageDown}}) {
+        pane.page.Eval("scrollTo(0, 0)");
+        PressKey(key);
+        EXPECT_TRUE(pane.page.Becomes("scrollY > innerHeight / 2"));
+        EXPECT_EQ(pane.page.Eval("scrollY < $('.reply').getBoundingClientRect().top - 20"), "true") << key;
+    }
+    PressKey(ZQ::Testing::KeyPageUp);
+    EXPECT_TRUE(pane.page.Becomes("scrollY", "0"));
+}
+
 TEST_F(MailBody, TakesTheDarkLookUnlessItHasColoursOfItsOwn) {
     const int first = Add(Html("<p style=\"border-color:red\">No colours of its own.</p>"));
     AddAnswer(first,

@@ -3,7 +3,7 @@
 import {command} from './bridge.js';
 import {el} from './dom.js';
 import {destinationOf} from './links.js';
-import {isPlainText, linkAddresses, markClosingQuote} from './plaintext.js';
+import {isPlainText, joinAddresses, linkAddresses, markClosingQuote} from './plaintext.js';
 import {Sight} from './sight.js';
 import {text} from './texts.js';
 
@@ -430,7 +430,7 @@ export class MailFrame {
     #write(html, isSpam) {
         const isPlain = isPlainText(html);
         const content = this.element.contentDocument;
-        content.write(START, isSpam ? FETCHES_NOTHING : '', '<body>', (isPlain ? markClosingQuote(html) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
+        content.write(START, isSpam ? FETCHES_NOTHING : '', '<body>', (isPlain ? markClosingQuote(joinAddresses(html)) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
         member(content, 'close').call(content);
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');

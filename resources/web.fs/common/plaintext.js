@@ -5,6 +5,10 @@ import {wrapMatches} from './keywords.js';
 
 export const isPlainText = html => !html.startsWith('<div class="zorvan-mail');
 
+// Within its brackets, a web address is one that was broken over several lines for the journey.
+export const joinAddresses = html =>
+    html.replace(/&lt;https?:\/\/(?:(?!&[lg]t;)[^\s<>]|<br>(?!&[lg]t;)(?=[^\s<>])){1,4000}&gt;/gi, address => address.replaceAll('<br>', ''));
+
 // Marks a closing run of quoted lines, with the line that announces it, unless nothing would be left.
 export function markClosingQuote(html) {
     const lines = html.split('<br>');

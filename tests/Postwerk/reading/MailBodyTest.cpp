@@ -36,6 +36,17 @@ TEST_F(MailBody, PlainTextKeepsItsBlanksAndGetsLinks) {
     pane.page.SavePictures("plain");
 }
 
+// As programs do that keep lines short.
+TEST_F(MailBody, AnAddressInItsBracketsIsWholeThoughItWasBrokenOverLines) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(
+        "&lt;https://example.org/a/<br>b?c=1&amp;<br>d=2&gt; &lt;https://example.org/e&gt;<br>f&lt;g&gt;<br>"
+        "&lt;https://example.org/h<br>two words&gt;<br>&gt; &lt;https://example.org/i<br>&gt; j&gt;"));
+    EXPECT_EQ(
+        pane.page.Eval("[...frames()[0].links].map(link => link.getAttribute('href')).join(' ')"),
+        "https://example.org/a/b?c=1&d=2 https://example.org/e https://example.org/h https://example.org/i");
+}
+
 // As many programs send them, this one among them.
 TEST_F(MailBody, HasLinksAlsoWhereAddressesWereTypedIntoFormattedText) {
     const Pane pane(account.Context());

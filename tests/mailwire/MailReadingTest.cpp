@@ -286,6 +286,8 @@ TEST(MailReading, ReadsAHeaderThatDoesntSayWhatItIsWrittenInAsTheText) {
          "姚远", "请假"},
         {"From: Ann <a@x>\r\nSubject: \xc7\xeb\xbc\xd9", Part("text/plain; charset=iso-8859-1", "x"), "Ann",
          "请假"},
+        {"From: \xc9lodie <a@x>\r\nSubject: 5 \x80", Part("text/plain; charset=iso-8859-15", "x"), "Élodie",
+         "5 €"},
         // Half a sign may be a backslash, and a letter of a large computer's set any other sign.
         {"From: \"\x95\\\" <ada@bank.example> \" <a@x>", Part("text/plain; charset=shift_jis", "x"),
          "•\" <ada>", ""},

@@ -180,6 +180,16 @@ bool TellsNothingOfHeaders(const char* converter) {
     return !name || is(kWestern) || is("gb18030");
 }
 
+// Nobody writes the controls above ASCII. Where they come out, the text is in the larger set of a system,
+// with its dashes and quotation marks.
+bool HasDamage(std::string_view converted) {
+    for (std::size_t i = converted.find('\xC2'); i != converted.npos; i = converted.find('\xC2', i + 1)) {
+        if (static_cast<unsigned char>(converted[i + 1]) < 0xA0)
+            return true;
+    }
+    return converted.find("\uFFFD") != converted.npos;
+}
+
 // No letter may become a sign that separates names and addresses, nor take one in.
 bool KeepsAscii(std::string_view text, std::string_view converted) {
     const auto skip = [](std::string_view& rest) {
@@ -230,7 +240,7 @@ std::string ReadLinesAsText(std::string_view lines, const std::string& charset) 
             continue;
         }
         const std::optional<std::string> converted = Convert(line, converter);
-        fits = converted && converted->find("\uFFFD") == converted->npos && KeepsAscii(line, *converted);
+        fits = converted && !HasDamage(*converted) && KeepsAscii(line, *converted);
         read += converted.value_or("");
     }
     return fits ? read : written;

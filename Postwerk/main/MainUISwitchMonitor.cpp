@@ -6,6 +6,7 @@
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "Postwerk/main/EMailPlugin.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <iterator>
 #include <utility>
@@ -107,6 +108,7 @@ void CMainUISwitchMonitor::Show(int category) {
         panes.form->FindControl(view.focus)->SetFocus();
     if (view.defaultPage)
         PluginNS::CEMailPlugin::GetInstance()->UIPart()->ShowDefaultPage();
+    G::GlobalNotificationManager()->onMainViewShown.Fire();
 }
 
 int CMainUISwitchMonitor::GetShowingType() {

@@ -60,6 +60,7 @@ public:
     NOTIFY_ITEM(onThemeChanged, void());
     NOTIFY_ITEM(onZoneChanged, void()); // the computer shows the time of another place, or of summer
     NOTIFY_ITEM(onCaptionChanged, void(std::wstring caption));
+    NOTIFY_ITEM(onMainViewShown, void()); // beside the left bar; it may be the one of before
     CLoginEventSection loginEventSection;
 };
 

@@ -4,6 +4,7 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/page/CalendarDisplayTableView.h"
 #include "Postwerk/calendar/ui/page/CalendarUINotificationManager.h"
+#include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Dialogs.h"
 #include "tests/Postwerk/calendar-page/Diary.h"
@@ -232,7 +233,7 @@ TEST_F(CalendarPage, FollowsChangesAndTheAccount) {
     Open();
     diary.Add({{"Moved", At("2026-03-12 10:00")}});
     EXPECT_SOON(Bars(), Texts{L"Moved 10:00 1:4-4"});
-    EXPECT_EQ(day.Titles(), Texts{L"Moved"});
+    EXPECT_SOON(day.Titles(), Texts{L"Moved"});
     {
         const Diary other("other@example.org");
         other.Add({{"Theirs", At("2026-03-13 10:00")}});
@@ -252,7 +253,7 @@ TEST_F(CalendarPage, FollowsChangesAndTheAccount) {
         meeting.Update();
     });
     EXPECT_SOON(Bars(), Texts{});
-    EXPECT_EQ(day.Titles(), Texts{});
+    EXPECT_SOON(day.Titles(), Texts{});
 }
 
 // As when a mailbox is read for the first time.
@@ -266,6 +267,22 @@ TEST_F(CalendarPage, HundredsOfInvitationsDontHoldTheWindowUp) {
     for (int i = 0; i < 100; ++i)
         diary.Context()->UINotifyManager()->onMeetingInfoChanged.Fire(change);
     EXPECT_LT(std::clock() - begin, ProcessorTime(2));
+}
+
+TEST_F(CalendarPage, OutOfSightItWaitsToBeBuiltUntilItIsShown) {
+    diary.Add({{"Early", At("2026-03-12 10:00")}});
+    Open();
+    UI::CMainUISwitchMonitor::Show(UI::view_mail);
+    bool isTold = false;
+    const UI::CTypedNotifyWrapper changed =
+        diary.Context()->UINotifyManager()->onMeetingInfoChanged.Add([&](const auto&) { isTold = true; });
+    diary.Add({{"Late", At("2026-03-12 16:00")}});
+    ASSERT_TRUE(WaitFor([&] { return isTold; }));
+    EXPECT_FALSE(WaitFor([&] { return BarViews().size() != 1; }, 1000));
+
+    Open();
+    EXPECT_EQ(Bars(), (Texts{L"Early 10:00 1:4-4", L"Late 16:00 1:4-4"}));
+    EXPECT_EQ(day.Titles(), (Texts{L"Early", L"Late"}));
 }
 
 TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeriesOnceThePersonAgrees) {

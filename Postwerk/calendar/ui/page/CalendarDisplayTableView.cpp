@@ -3,10 +3,10 @@
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
 #include "Postwerk/calendar/ui/page/CalendarItemViews.h"
 #include "Postwerk/calendar/ui/page/CalendarMenuUtils.h"
+#include "Postwerk/calendar/ui/page/MeetingChanges.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/helper/TraceService.h"
-#include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/container_hash/hash.hpp>
 
@@ -65,7 +65,7 @@ public:
     }
     void SetFilterDate(int time) override { __Filter(meetings_chosen_day, time); }
     void SetDisplayData(const show_list_t& items) override {
-        m_meetingsChanged = {};
+        m_changes.Follow(nullptr);
         m_mode = meetings_given;
         __Show(items);
     }
@@ -112,9 +112,7 @@ private:
     void _OnContextChanged() override {
         m_sections.clear();
         m_table.ResetAll();
-        m_meetingsChanged = {};
-        if (const auto hub = GetContext() ? GetContext()->UINotifyManager() : nullptr)
-            m_meetingsChanged = hub->onMeetingInfoChanged.Add([this](const auto&) { __DoSearch(); });
+        m_changes.Follow(GetContext());
     }
 
     void __Filter(int mode, int time) {
@@ -126,6 +124,7 @@ private:
     }
 
     void __DoSearch() {
+        m_changes.Forget();
         const int today = LocalDays::Today();
         if (m_mode == meetings_chosen_day)
             m_days = {LocalDays::Of(m_filterTime), LocalDays::Of(m_filterTime) + 1};
@@ -200,7 +199,7 @@ private:
     std::set<item_key_t> m_expanded;
     std::vector<itemSection_t> m_sections;
     CTableViewWrapper m_table;
-    CTypedNotifyWrapper m_meetingsChanged;
+    CMeetingChanges m_changes{[this](const auto&) { __DoSearch(); }};
 };
 
 } // namespace

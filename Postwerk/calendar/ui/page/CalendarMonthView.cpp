@@ -1,16 +1,14 @@
 #include "Postwerk/calendar/ui/page/CalendarMonthView.h"
 
 #include "DllUIWrapper/controls/TextView.h"
-#include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/page/CalendarPageGrid.h"
 #include "Postwerk/calendar/ui/page/CalendarUINotificationManager.h"
+#include "Postwerk/calendar/ui/page/MeetingChanges.h"
 #include "Postwerk/calendar/ui/page/OneDayTaskDisplayForm.h"
 #include "Postwerk/calendar/ui/page/TaskRowUIView.h"
-#include "Postwerk/context/EMailContext.h"
-#include "Postwerk/notify/EMailUINotifyManager.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -18,7 +16,6 @@ namespace {
 using ZQ::UI::IUIObject;
 
 constexpr int kWeeks = UI::CCalendarViewWrapper::Rows, kDays = UI::CCalendarViewWrapper::Columns;
-constexpr int kGathering = 200; // milliseconds
 
 // Tells of the grid's rows; its days draw themselves.
 class CRowBinder : public CFunctionObjectT<CRowBinder, ZQ::UI::IBuildUIViewCallback,
@@ -50,7 +47,6 @@ public:
             for (const auto& week : m_weeks)
                 week->SetSelectId({meetingId, start});
         });
-        m_following.SetCallback([this] { __FollowChanges(); });
     }
     ~CCalendarMonthView() override { m_grid.View().SetCallback(nullptr); }
 
@@ -78,10 +74,7 @@ private:
     }
 
     void _OnContextChanged() override {
-        m_meetingsChanged = {};
-        if (const auto hub = GetContext() ? GetContext()->UINotifyManager() : nullptr)
-            m_meetingsChanged =
-                hub->onMeetingInfoChanged.Add([this](const auto& change) { __OnMeetingsChanged(*change); });
+        m_changes.Follow(GetContext());
         for (const auto& week : m_weeks)
             week->SetContext(GetContext());
         __Update({});
@@ -94,17 +87,8 @@ private:
         G::CalendarUINotificationManager()->onTaskSelected.Fire("", 0);
     }
 
-    // Hundreds of invitations may come at once, and a month takes its time.
-    void __OnMeetingsChanged(const DbStringChangeInfo_t& change) {
-        if (m_changedIds.empty())
-            m_following.StartDelayPost(kGathering);
-        for (const auto* ids : {&change.deleteSet, &change.updateSet, &change.createSet})
-            m_changedIds.insert(ids->begin(), ids->end());
-    }
-
     // A change counts when its meeting is on display, which it may just have left, or is to be.
-    void __FollowChanges() {
-        const auto changed = std::exchange(m_changedIds, {});
+    void __FollowChanges(const CMeetingChanges::ids_t& changed) {
         const auto isChanged = [&](const std::string& id) { return changed.contains(id); };
         const task_list_t tasks = __Load();
         if (std::ranges::any_of(m_shownIds, isChanged) ||
@@ -126,7 +110,7 @@ private:
 
     void __Update(const task_list_t& tasks) {
         const int first = __FirstDay();
-        m_changedIds.clear();
+        m_changes.Forget();
         m_shownIds.clear();
         ICalendarViewLeftAction::marks_t marks(kWeeks, std::vector<bool>(kDays));
         for (const task_ptr& task : tasks) {
@@ -151,11 +135,11 @@ private:
 
     CCalendarPageGrid m_grid{*this};
     std::vector<boost::shared_ptr<ITaskRowUIViewAction>> m_weeks;
-    std::set<std::string> m_shownIds, m_changedIds;
-    CDelayPostProxy m_following;
+    std::set<std::string> m_shownIds;
+    CMeetingChanges m_changes{[this](const auto& changed) { __FollowChanges(changed); }};
     UI::CTextView m_title;
     UI::CButton m_today, m_previous, m_next;
-    UI::CTypedNotifyWrapper m_taskSelected, m_meetingsChanged;
+    UI::CTypedNotifyWrapper m_taskSelected;
     boost::weak_ptr<ICalendarViewLeftAction> m_left;
 };
 

@@ -87,6 +87,21 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     EXPECT_THAT(html, HasSubstr("<body><div style=\"font-family:DejaVu Sans;font-size:14pt\">"));
 }
 
+// The line above the quote is the person's own, and the pane has no room for all of a long name.
+TEST_F(ReplyTest, AQuickReplyRepeatsNoMoreOfTheSendersNameThanIsShown) {
+    const auto mail = Receive("\"Wim Example, Head of the Department for Very Long Names and Titles,\r\n"
+                              " to whom I owe money\" <wim@example.org>");
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
+        Json::object{{"emailId", mail->GetRecordId()},
+                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
+                     {"subject", "Re: Question"},
+                     {"body", "Because."}}));
+    const auto reply = ReadWithPython(WaitForMail("bob@example.org"));
+    EXPECT_THAT(boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
+                AllOf(HasSubstr("Wim Example, Head of the Department"), HasSubstr("&lt;wim@example.org&gt;"),
+                      Not(HasSubstr("to whom I owe"))));
+}
+
 // The conversation may be open in two windows. A server may drop a mail whose id it has seen.
 TEST_F(ReplyTest, ASecondWindowSendsOnlyWhatIsNew) {
     Json::object info{{"emailId", Receive("bob@example.org")->GetRecordId()},

@@ -15,6 +15,7 @@
 #include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/send/draft/DraftAddressList.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
@@ -254,7 +255,10 @@ std::string CEMailEditContent::GetResult() const {
         values->SetValue("EMAIL_CONTENT", text);
     }
     if (const auto header = m_mail->GetHeader()) {
-        values->SetValue("FROM_EMAIL_NAME", WithoutGreetingTag(header->GetFrom()->GetTitle()));
+        // The quick reply sends it to all without showing it.
+        CDraftAddressMetaInfo sender;
+        sender.SetAddrInfo(header->GetFrom()->GetEMail(), header->GetFrom()->GetTitle());
+        values->SetValue("FROM_EMAIL_NAME", WithoutGreetingTag(sender.GetDisplayName()));
         values->SetValue("FROM_EMAIL_ADDRESS", header->GetFrom()->GetEMail());
     }
     return Render(renderer, values);

@@ -264,6 +264,15 @@ TEST_F(ContentTest, WhatIsTypedOverALineThatThreeClicksHaveMarkedStaysInIt) {
     }
 }
 
+TEST_F(ContentTest, WhatIsTypedOverLinesThatWereMarkedFromBelowStaysApart) {
+    Load("<div>above</div><div>old</div><div>older</div><div>next</div>");
+    Value("getSelection().setBaseAndExtent(body.children[3], 0, body.children[1], 0)");
+    Value("body.dispatchEvent(new MouseEvent('mouseup', {bubbles: true, detail: 3}))");
+    Type(L"new");
+    ASSERT_TRUE(Becomes(HasSubstr("new")));
+    EXPECT_EQ(Body(), "<div>above</div><div>new</div><div>next</div>");
+}
+
 TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
     for (const std::string& text :
          {kReply, std::string(R"(<div><br></div><div class="zorvan-sig">Ann</div>)")}) {

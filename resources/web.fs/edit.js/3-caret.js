@@ -65,6 +65,7 @@ const Caret = {
     const { range } = this;
     if (!range || range.collapsed || this.held(range) !== this.clickedLine)
       return;
+    this.select(range); // marked from below, it would take in the end of the line above
     getSelection().modify('extend', 'backward', 'character');
     if (this.held(this.range) !== this.clickedLine)
       this.select(range);

@@ -273,6 +273,19 @@ TEST_F(ContentTest, WhatIsTypedOverLinesThatWereMarkedFromBelowStaysApart) {
     EXPECT_EQ(Body(), "<div>above</div><div>new</div><div>next</div>");
 }
 
+TEST_F(ContentTest, WhatIsPastedOverALineThatThreeClicksHaveMarkedStaysInIt) {
+    for (const char* copied : {"Paste.html('new')", "Paste.html('new<br class=Apple-interchange-newline>')",
+                               "Paste.text('new')", "Paste.text('new\\n')"}) {
+        SCOPED_TRACE(copied);
+        Load("<div>above</div><div>old</div><div>next</div>");
+        Select("old");
+        Value("getSelection().modify('extend', 'forward', 'character')");
+        Value("body.dispatchEvent(new MouseEvent('mouseup', {bubbles: true, detail: 3}))");
+        Value(copied);
+        EXPECT_EQ(Body(), "<div>above</div><div>new</div><div>next</div>");
+    }
+}
+
 TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
     for (const std::string& text :
          {kReply, std::string(R"(<div><br></div><div class="zorvan-sig">Ann</div>)")}) {

@@ -60,15 +60,17 @@ const Caret = {
       getSelection().selectAllChildren(next);
   },
   // Three clicks also mark the end of the line, so that a deletion leaves no empty one. What is typed over the words would
-  // stand before those of the next line.
+  // stand before those of the next line. Answers whether there was such an end.
   keepLineEnd() {
     const { range } = this;
     if (!range || range.collapsed || this.held(range) !== this.clickedLine)
-      return;
+      return false;
     this.select(range); // marked from below, it would take in the end of the line above
     getSelection().modify('extend', 'backward', 'character');
-    if (this.held(this.range) !== this.clickedLine)
+    const isKept = this.held(this.range) === this.clickedLine;
+    if (!isKept)
       this.select(range);
+    return isKept;
   },
   // Words and pictures.
   held: range => range.toString().trim() +

@@ -227,7 +227,9 @@ const Paste = {
       picture.removeAttribute('src');
     }
     const lineEnd = cleaned.querySelector(`.${LINE_END}`);
-    if (lineEnd?.previousElementSibling?.matches('ul, ol')) // the engine would make an empty item of it
+    if (Caret.keepLineEnd())
+      lineEnd?.remove();
+    else if (lineEnd?.previousElementSibling?.matches('ul, ol')) // the engine would make an empty item of it
       Caret.element.closest('li') ? lineEnd.remove() : lineEnd.removeAttribute('class');
     if (cleaned.innerHTML)
       this.insert(cleaned.innerHTML, contents);
@@ -272,6 +274,8 @@ const Paste = {
   },
 
   text(text) {
+    if (Caret.keepLineEnd())
+      text = text.replace(/\r?\n$/, '');
     const lines = text.split(/\r\n?|\n/);
     Steps.make(() => {
       dropSelectedFrame();

@@ -286,6 +286,23 @@ TEST_F(ContentTest, WhatIsPastedOverALineThatThreeClicksHaveMarkedStaysInIt) {
     }
 }
 
+TEST_F(ContentTest, LinesThatArePastedOverAWordAreTakenBackAlone) {
+    Load("<div>old</div>");
+    Value("getSelection().collapse(body.firstChild, 1)");
+    Type(L" typed");
+    ASSERT_TRUE(Becomes(HasSubstr("old typed")));
+    Select("old");
+    Value("Paste.text('one\\ntwo\\nthree')");
+    ASSERT_THAT(Body(), AllOf(HasSubstr("one</div>"), HasSubstr("three typed")));
+    Value("qzt_editor_undo()");
+    EXPECT_EQ(Body(), "<div>old typed</div>");
+    Value("qzt_editor_redo()");
+    EXPECT_THAT(Body(), HasSubstr("three typed"));
+    Value("qzt_editor_undo()");
+    Value("qzt_editor_undo()");
+    EXPECT_EQ(Body(), "<div>old</div>");
+}
+
 TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
     for (const std::string& text :
          {kReply, std::string(R"(<div><br></div><div class="zorvan-sig">Ann</div>)")}) {

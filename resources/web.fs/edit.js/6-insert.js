@@ -283,7 +283,9 @@ const Paste = {
         Bulk.insertLines(lines);
         Caret.reveal();
       } else {
+        const { open } = Steps, before = open.length;
         run('insertText', text);
+        open.push(...new Set(open.splice(before))); // the engine tells of each line, and takes all back at once
       }
     });
   },

@@ -72,6 +72,18 @@ TEST(Arrange, WhatWasDraggedWideGivesWayInANarrowWindowAndComesBack) {
     EXPECT_EQ(window["list"]->GetRect().width, 300);
 }
 
+TEST(Arrange, WhatWasDraggedWideGivesWayWhenTheRestShowsAPageThatNeedsMoreRoom) {
+    const TestWindow window(R"(<window dir="row" width="700" height="50">
+        <panel name="list" width="200"/><edge min="150" max="500"/>
+        <pages name="rest" weight="1"><panel name="small"/><panel name="large"><panel width="300"/></panel></pages>
+        </window>)");
+    Drag(window.Get(), {201, 20}, {501, 20});
+    window->SetRect({0, 0, 600, 50});
+    EXPECT_EQ(window["rest"]->GetRect().x, 501);
+    window.As<ZQ::UI::IPageContainer>("rest", "IPageContainer")->ShowPage("large");
+    EXPECT_TRUE(WaitFor([&] { return window["rest"]->GetRect().x == 300; }));
+}
+
 TEST(Arrange, AScrolledPanelStaysWhereItIsWhenThePersonComesBackToItsWindow) {
     const TestWindow window(R"(<window width="200" height="100"><scroll weight="1">
         <panel name="above" height="60"/><button name="tall" height="90"/></scroll></window>)");

@@ -25,10 +25,13 @@ protected:
         raise();
         parentWidget()->installEventFilter(this);
     }
-    // What was dragged wide gives way where a narrow window would cut off the rest, and comes back.
+    // What was dragged wide gives way where a narrow window would cut off the rest, and comes back with the
+    // window's width. The rest may also need more room when it shows another page.
     bool eventFilter(QObject*, QEvent* event) override {
-        if (Control* const before = event->type() == QEvent::Resize && m_wanted > 0 ? Before() : nullptr)
-            SetWidth(*before, m_wanted);
+        const bool isResized = event->type() == QEvent::Resize;
+        if (m_wanted > 0 && (isResized || event->type() == QEvent::LayoutRequest))
+            if (Control* const before = Before())
+                SetWidth(*before, isResized ? m_wanted : before->GetLayout().width);
         return false;
     }
     void paintEvent(QPaintEvent*) override {

@@ -122,6 +122,9 @@ TEST(TypedText, TakesNoAddressWithoutItsAtSignForTheNameInTheNextLine) {
         EXPECT_THAT(typed.recipients, testing::SizeIs(1));
         EXPECT_EQ(typed.rest, bob + ";cleo@x.test");
     }
+    const auto named = RecipientText::ReadTyped("ann.lee\r\n<ann@x.test>\r\nbob.ott\r\n<bob@x.test>");
+    ASSERT_THAT(named.recipients, testing::SizeIs(2));
+    EXPECT_EQ(named.recipients.back().name, "bob.ott");
 }
 
 class AddressTest : public testing::Test {

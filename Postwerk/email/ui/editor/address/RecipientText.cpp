@@ -51,6 +51,12 @@ bool LacksAtSign(const std::string& text) {
            boost::all(word.substr(point + 1), boost::is_lower(std::locale::classic()));
 }
 
+// Where the name of the address in the brackets stands, which may be "ann.lee".
+bool IsBeforeBracket(const std::string& text, std::size_t at) {
+    const auto next = text.find_first_not_of(" \t\r\n", at);
+    return next != text.npos && text[next] == '<';
+}
+
 // One text for each recipient of the list, without the names of its groups.
 std::vector<std::string> Split(const std::string& text) {
     std::vector<std::string> parts;
@@ -70,7 +76,8 @@ std::vector<std::string> Split(const std::string& text) {
         const char character = text[i];
         // A comma may also belong to a name.
         const bool endsAtComma = hasAddress || part.find_first_not_of(" \t\r\n") == part.npos;
-        if (!quoted && (character == '\r' || character == '\n') && LacksAtSign(part)) {
+        if (!quoted && (character == '\r' || character == '\n') && LacksAtSign(part) &&
+            !IsBeforeBracket(text, i)) {
             finish(true);
             continue;
         }

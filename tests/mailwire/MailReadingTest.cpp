@@ -288,6 +288,8 @@ TEST(MailReading, ReadsAHeaderThatDoesntSayWhatItIsWrittenInAsTheText) {
          "请假"},
         {"From: \xc9lodie <a@x>\r\nSubject: 5 \x80", Part("text/plain; charset=iso-8859-15", "x"), "Élodie",
          "5 €"},
+        {"From: \xc1\xed\xed\xe1 <a@x>\r\nSubject: \xd0\xdc\xf3\xf7\xe1 \x96 5 \x80",
+         Part("text/plain; charset=iso-8859-7", "x"), "Αννα", "Πάσχα – 5 €"},
         // Half a sign may be a backslash, and a letter of a large computer's set any other sign.
         {"From: \"\x95\\\" <ada@bank.example> \" <a@x>", Part("text/plain; charset=shift_jis", "x"),
          "•\" <ada>", ""},

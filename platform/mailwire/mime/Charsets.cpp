@@ -190,6 +190,15 @@ bool HasDamage(std::string_view converted) {
     return converted.find("\uFFFD") != converted.npos;
 }
 
+// With the same letters, nearly all at the same places.
+const char* LargerSetOf(const char* converter) {
+    static constexpr std::pair<const char*, const char*> kLarger[] = {
+        {"ISO-8859-2", "windows-1250"}, {"ISO-8859-7", "windows-1253"}, {"ISO-8859-8", "windows-1255"}};
+    const auto found = std::ranges::find_if(
+        kLarger, [&](const auto& pair) { return std::strcmp(Canonical(converter), Canonical(pair.first)) == 0; });
+    return found != std::end(kLarger) ? found->second : nullptr;
+}
+
 // No letter may become a sign that separates names and addresses, nor take one in.
 bool KeepsAscii(std::string_view text, std::string_view converted) {
     const auto skip = [](std::string_view& rest) {
@@ -239,7 +248,10 @@ std::string ReadLinesAsText(std::string_view lines, const std::string& charset) 
             read += line;
             continue;
         }
-        const std::optional<std::string> converted = Convert(line, converter);
+        std::optional<std::string> converted = Convert(line, converter);
+        const char* const larger = converted && HasDamage(*converted) ? LargerSetOf(converter) : nullptr;
+        if (larger)
+            converted = Convert(line, larger);
         fits = converted && !HasDamage(*converted) && KeepsAscii(line, *converted);
         read += converted.value_or("");
     }

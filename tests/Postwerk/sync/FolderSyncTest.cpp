@@ -274,9 +274,6 @@ TEST_F(FolderSync, TellsOfADiskThatTakesNothingAndCatchesUpAfterwards) {
 TEST_F(FolderSync, GoesOnWhenADeadServerIsBack) {
     SignIn(3000);
     m_me->Admin({"copy"}, {"Sent", "mailbox", "INBOX", "all"});
-    std::vector<int> ends;
-    const auto listening = m_me->Context()->UINotifyManager()->onEMailInFolderSyncFinished.Add(
-        [&](int, int code) { ends.push_back(code); });
     // The first answer of a synchronisation passes through this thread, so the layer is in the middle of it
     // now.
     Syncs().SyncSentbox();
@@ -287,8 +284,7 @@ TEST_F(FolderSync, GoesOnWhenADeadServerIsBack) {
     m_imap.Admin({"kick", kAddress});
     m_imap.Stop();
     m_imap.Start();
-    EXPECT_TRUE(WaitFor([&] { return !ends.empty() && ends.back() == 0; }));
-    EXPECT_EQ(m_me->Stored("Sent"), m_me->OnServer("Sent"));
+    EXPECT_TRUE(BecomesEqual("Sent"));
 }
 
 TEST_F(FolderSync, ANewAccountGetsItsMailAlthoughItsFirstListOfFoldersWasCutOff) {

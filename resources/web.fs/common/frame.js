@@ -190,8 +190,11 @@ function turnPage(event) {
     scrollBy(0, way * Math.max(inSight - SEEN_AGAIN, inSight / 2));
 }
 
+// A text that is longer than its field is turned itself.
+const takesPageKeys = field => field.matches('input') || (field.matches('textarea') && field.scrollHeight > field.clientHeight);
+
 document.addEventListener('keydown', event => {
-    if (!event.defaultPrevented && (event.key === ' ' ? event.target === document.body : !event.target.matches('textarea, input')))
+    if (!event.defaultPrevented && (event.key === ' ' ? event.target === document.body : !takesPageKeys(event.target)))
         turnPage(event);
 });
 

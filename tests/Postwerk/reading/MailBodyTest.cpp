@@ -370,6 +370,13 @@ TEST_F(MailBody, IsReadOnWithoutPassingOverWhatTheReplyCovers) {
     }
     PressKey(ZQ::Testing::KeyPageUp);
     EXPECT_TRUE(pane.page.Becomes("scrollY", "0"));
+
+    pane.page.Click("$('.reply textarea')"); // who answers looks up what the mail says
+    ASSERT_TRUE(pane.page.Becomes("document.activeElement.matches('textarea')"));
+    pane.page.Eval("scrollTo(0, 0)");
+    PressKey(ZQ::Testing::KeyPageDown);
+    EXPECT_TRUE(pane.page.Becomes("scrollY > 50"));
+    EXPECT_EQ(pane.page.Eval("scrollY < $('.reply').getBoundingClientRect().top - 20"), "true");
 }
 
 TEST_F(MailBody, TakesTheDarkLookUnlessItHasColoursOfItsOwn) {

@@ -73,10 +73,12 @@ void MakeRoom(QFileDialog& panel) {
     }
 }
 
-// Qt shows the menus of its panel in loops of their own, and crashes if the panel closes meanwhile. Those of
-// the places and of the columns go, that of the files is shown without such a loop.
-void ReplaceMenus(QFileDialog& panel) {
+// Qt shows the menus of its panel and drags files in loops of their own, and crashes if the panel closes
+// meanwhile. Nothing is dragged here. The menus of the places and of the columns go, that of the files is shown
+// without such a loop.
+void AvoidLoops(QFileDialog& panel) {
     for (auto* const list : panel.findChildren<QAbstractItemView*>()) {
+        list->setDragEnabled(false);
         list->setContextMenuPolicy(Qt::NoContextMenu);
         if (list->objectName() != "treeView" && list->objectName() != "listView")
             continue;
@@ -116,7 +118,7 @@ void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
     panel.setOption(QFileDialog::ShowDirsOnly, kind == FilePanel::Folder);
     SetLabels(panel, kind, texts.button);
     MakeRoom(panel);
-    ReplaceMenus(panel);
+    AvoidLoops(panel);
     if (const QStringList filters = NameFilters(texts.filter); !filters.isEmpty())
         panel.setNameFilters(filters);
     if (kind == FilePanel::Save) {

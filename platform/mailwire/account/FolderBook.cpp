@@ -55,7 +55,6 @@ void FolderBook::SetStatus(const std::string& rawName, const FolderStatus& statu
     const std::lock_guard lock(m_mutex);
     m_folders[rawName].status = status;
     m_folders[rawName].statusTime = std::chrono::steady_clock::now();
-    m_deleted.erase(rawName);
 }
 
 std::optional<FolderStatus> FolderBook::TakeStatus(const std::string& rawName) {
@@ -64,16 +63,6 @@ std::optional<FolderStatus> FolderBook::TakeStatus(const std::string& rawName) {
     const auto told = std::exchange(folder.statusTime, {});
     return std::chrono::steady_clock::now() - told < kFreshStatus ? std::optional(folder.status)
                                                                   : std::nullopt;
-}
-
-void FolderBook::NoteDeleted(const std::string& rawName) {
-    const std::lock_guard lock(m_mutex);
-    m_deleted.insert(rawName);
-}
-
-bool FolderBook::IsDeleted(const std::string& rawName) const {
-    const std::lock_guard lock(m_mutex);
-    return m_deleted.contains(rawName);
 }
 
 std::vector<std::string> FolderBook::GetStoredNames() const {

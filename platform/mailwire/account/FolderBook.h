@@ -38,10 +38,6 @@ public:
     void SetStatus(const std::string& rawName, const FolderStatus& status);
     std::optional<FolderStatus> TakeStatus(const std::string& rawName);
 
-    // By its name on the server: the program has deleted it, and it has told no status since.
-    void NoteDeleted(const std::string& rawName);
-    bool IsDeleted(const std::string& rawName) const;
-
     // Folders of which the program has mail.
     std::vector<std::string> GetStoredNames() const;
     void Forget(const std::string& name);
@@ -71,7 +67,6 @@ private:
 
     mutable std::mutex m_mutex;
     std::map<std::string, Folder> m_folders;
-    std::set<std::string> m_deleted;
     std::map<std::string, Uids> m_changed;
     std::map<std::string, std::set<uint32_t>> m_arrived;
 };

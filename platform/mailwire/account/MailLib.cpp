@@ -183,9 +183,10 @@ void MailLib::CountEMail(const char* folder, ICommonSyncCallback* callback) {
 
 void MailLib::DeleteFolder(const char* name, ICommonSyncCallback* callback) {
     m_account->GetTexts().Forget(Text(name));
-    const auto change = [account = m_account](Session& session, const std::string& rawName) {
+    const auto change = [account = m_account, name = Text(name)](Session& session,
+                                                                 const std::string& rawName) {
         Mailwire::DeleteFolder(session, rawName);
-        account->GetFolders().NoteDeleted(rawName);
+        account->GetFolders().Forget(name);
     };
     ChangeFolder(name, callback, change, std::not_fn(IsListed));
 }

@@ -47,6 +47,17 @@ protected:
         StoreAccount::Settle();
     }
 
+    // The server refuses for now the commands for which this holds.
+    void PutOff(const std::string& condition) {
+        m_me.m_provider.Ask(
+            "setattr(account, 'on_command', lambda s, name, a: 'NO [INUSE] Try again later' if " + condition +
+            " else None)");
+    }
+    bool HasTriedToMove() {
+        return ZQ::Testing::WaitFor(
+            [&] { return m_me.m_provider.Ask("len(account.said('UID MOVE')) > 0") == "True"; });
+    }
+
     CProviderMailbox m_me;
 };
 
@@ -244,8 +255,7 @@ TEST_F(WithLabels, KeepAMailThatWasTakenOutOfSpamElsewhereWhenItIsDeletedThere) 
     for (const char* subject : {"offer", "bill"})
         m_me.m_provider.Ask(std::string("account.save('") + subject + "', '" + spam + "')");
     m_me.Sync(spam);
-    m_me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: 'NO [INUSE] Try again later' if "
-                        "'Spam' in a or name.startswith('UID') and 'Spam' in s.folder.name else None)");
+    PutOff("'Spam' in a or name.startswith('UID') and 'Spam' in s.folder.name");
     for (const char* subject : {"offer", "bill"})
         m_me.m_provider.Ask(std::string("account.move('") + subject + "', '" + spam + "', 'INBOX')");
     m_me.Sync("INBOX");
@@ -291,8 +301,7 @@ TEST_F(WithLabels, GetAMarkAlsoWhenThePhoneHasMovedTheMailMeanwhile) {
     m_me.m_provider.Ask("account.save('offer')");
     for (const char* folder : {"INBOX", "[Gmail]/All Mail", "[Gmail]/Spam"})
         m_me.Sync(folder);
-    m_me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: "
-                        "'NO [INUSE] Try again later' if name == 'UID STORE' else None)");
+    PutOff("name == 'UID STORE'");
     m_me.Do("INBOX", "offer", [](Actions& a, const Ids& ids, int) { a.MakeEMailAsReaded(ids, true); });
     m_me.m_provider.Ask("account.move('offer', 'INBOX', '[Gmail]/Spam')");
     m_me.Sync("[Gmail]/Spam");
@@ -308,11 +317,9 @@ TEST_F(WithLabels, StayAsTheyWereSetInTheTrashWhileTheMoveThereWaits) {
     m_me.m_provider.Ask("account.save('bill')");
     for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
         m_me.Sync(folder);
-    m_me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: "
-                        "'NO [INUSE] Try again later' if name == 'UID MOVE' else None)");
+    PutOff("name == 'UID MOVE'");
     m_me.Do("INBOX", "bill", [](Actions& a, const Ids& ids, int id) { a.MoveToTrash(id, ids); });
-    ASSERT_TRUE(ZQ::Testing::WaitFor(
-        [&] { return m_me.m_provider.Ask("len(account.said('UID MOVE')) > 0") == "True"; }));
+    ASSERT_TRUE(HasTriedToMove());
     m_me.m_provider.Ask("account.move('bill', 'INBOX', '[Gmail]/Trash')");
     m_me.Do("[Gmail]/Trash", "bill", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
     StoreAccount::Settle();
@@ -383,11 +390,9 @@ TEST_F(WithLabels, EndWithAMailThatIsTakenOutOfTheTrashWhileItsFirstMoveWaits) {
     m_me.m_provider.Ask("account.save('bill')");
     for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
         m_me.Sync(folder);
-    m_me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: "
-                        "'NO [INUSE] Try again later' if name == 'UID MOVE' and 'Work' in a else None)");
+    PutOff("name == 'UID MOVE' and 'Work' in a");
     File("bill", "INBOX", "Work");
-    ASSERT_TRUE(ZQ::Testing::WaitFor(
-        [&] { return m_me.m_provider.Ask("len(account.said('UID MOVE')) > 0") == "True"; }));
+    ASSERT_TRUE(HasTriedToMove());
     File("bill", "Work", "[Gmail]/Trash");
     ASSERT_TRUE(ZQ::Testing::WaitFor(
         [&] { return m_me.m_provider.Ask("account.where('bill')") == "['[Gmail]/Trash']"; }));

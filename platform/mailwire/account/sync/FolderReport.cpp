@@ -73,8 +73,7 @@ Json::array ReportFolders(Account& account, Session& session) {
             // Some servers go on listing a deleted folder as if it were there, while others lie below it. One
             // whose mail the program has may only be damaged, and stays in sight.
             if (std::ranges::find(rawNames, rawName) != rawNames.end() &&
-                (account.GetFolders().IsDeleted(rawName) ||
-                 account.GetFolders().GetUidValidity(record["name"].string_value()) == 0) &&
+                account.GetFolders().GetUidValidity(record["name"].string_value()) == 0 &&
                 HasOthersBelow(record, records) && !IsThere(session, rawName)) {
                 told["tag"] = record["tag"].string_value() + " \\Noselect";
                 record = std::move(told);

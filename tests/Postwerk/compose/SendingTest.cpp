@@ -394,13 +394,15 @@ TEST_F(SendingTest, TheRecipientsOfAnIndividualMailNeverLearnOfOneAnother) {
             IEMailEditorAction::ShowEditorForDraft(
                 context, Services().EMailDraftManager()->GetExists(CEMailDraftItemInfo::NewId(key)));
         }};
-    for (const auto& open : ways) {
+    for (int mails = 1; const auto& open : ways) {
         open();
         Settle();
         Compose window;
         EXPECT_THAT(window.Tokens("to"), SizeIs(2));
         window.Press("tb_send");
         WaitUntilSent(window);
+        ++mails;
+        EXPECT_TRUE(WaitFor([&] { return Count(bob) == mails; })); // one may overtake another
     }
     Services().EMailReplyManager()->FastReply(quickReply);
     for (const auto& [person, other] : {std::pair{bob, cleo}, {cleo, bob}}) {

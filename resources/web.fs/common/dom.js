@@ -18,6 +18,9 @@ export function icon(name) {
     return element;
 }
 
+// Of a mail's document, where a picture named "body" would stand in for the member of that name.
+export const member = (document, name) => Reflect.get(Document.prototype, name, document);
+
 // For a button: the second half of a double click does nothing.
 export const once = act => ({detail: clicks}) => clicks < 2 && act();
 

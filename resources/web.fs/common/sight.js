@@ -32,6 +32,13 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
     return {left, right, top, bottom};
 }
 
+export function textsIn(body) {
+    const walker = document.createTreeWalker(body, NodeFilter.SHOW_TEXT), texts = [];
+    while (walker.nextNode())
+        texts.push(walker.currentNode);
+    return texts.filter(text => text.data.trim() && text.parentElement.localName !== 'style');
+}
+
 // Of the moment in which it is made.
 export class Sight {
     #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond

@@ -3,8 +3,10 @@
 import {announce, command, post, request} from '../common/bridge.js';
 import {button, el, icon} from '../common/dom.js';
 import {CLOUD_FILE, fileTile} from '../common/files.js';
-import {beginningOf, hasOwnColors, MailFrame} from '../common/frame.js';
+import {MailFrame} from '../common/frame.js';
+import {beginningOf} from '../common/longtext.js';
 import {invitationButtons, meetingButton, meetingCard} from '../common/meeting.js';
+import {hasOwnColors} from '../common/styles.js';
 import {setLocale, text} from '../common/texts.js';
 
 const values = new URLSearchParams(location.search);

@@ -1,7 +1,9 @@
 import {button, el, Part} from '../common/dom.js';
-import {beginningOf, hasOwnColors, isTooLong, MailFrame} from '../common/frame.js';
+import {MailFrame} from '../common/frame.js';
+import {beginningOf, isTooLong} from '../common/longtext.js';
 import {invitationButtons, meetingCard} from '../common/meeting.js';
 import {isSame} from '../common/people.js';
+import {hasOwnColors} from '../common/styles.js';
 import {text} from '../common/texts.js';
 import {Attachments} from './attachments.js';
 import {drawHead, drawLine, drawSubject} from './head.js';

@@ -1,0 +1,23 @@
+// Turns the page by the space bar, Page Up and Page Down.
+
+const SEEN_AGAIN = 40; // pixels of the page before, so that each line is seen whole
+
+// By the space bar the engine scrolls only the frame that has the keyboard, and by any key it passes over the lines that are
+// covered by what stays in its place, as the field for an answer.
+export function turnPage(event) {
+    const way = event.key === ' ' ? (event.shiftKey ? -1 : 1) : !event.shiftKey && {PageDown: 1, PageUp: -1}[event.key];
+    if (!way || event.ctrlKey || event.altKey || event.metaKey)
+        return;
+    event.preventDefault();
+    const covers = [...document.querySelectorAll('.reply, .correspondent')];
+    const inSight = covers.reduce((height, {offsetHeight}) => height - offsetHeight, innerHeight);
+    scrollBy(0, way * Math.max(inSight - SEEN_AGAIN, inSight / 2));
+}
+
+// A text that is longer than its field is turned itself.
+const takesPageKeys = field => field.matches('input') || (field.matches('textarea') && field.scrollHeight > field.clientHeight);
+
+document.addEventListener('keydown', event => {
+    if (!event.defaultPrevented && (event.key === ' ' ? event.target === document.body : !takesPageKeys(event.target)))
+        turnPage(event);
+});

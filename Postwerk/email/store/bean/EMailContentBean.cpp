@@ -55,6 +55,12 @@ bool CEMailContentBean::HasLinkTo(int folderId) {
     return std::ranges::any_of(GetLinks(), [&](const auto& link) { return link->folderId == folderId; });
 }
 
+BeanPointerT<CEMailFolderLinkBean> CEMailContentBean::FindLink(int folderId, unsigned int uid) {
+    const auto found = std::ranges::find_if(
+        GetLinks(), [&](const auto& link) { return link->folderId == folderId && link->GetUID() == uid; });
+    return found == m_linkList.end() ? BeanPointerT<CEMailFolderLinkBean>() : *found;
+}
+
 bool CEMailContentBean::RemoveLink(BeanPointerT<CEMailFolderLinkBean> link) {
     if (const auto found = Find(GetLinks(), link); found != m_linkList.end()) {
         link.Delete();

@@ -64,6 +64,8 @@ public:
     BeanListT<CEMailFolderLinkBean>& GetLinks();
     void CheckLinks();
     bool HasLinkTo(int folderId);
+    // Without a UID: where the mail waits for one.
+    BeanPointerT<CEMailFolderLinkBean> FindLink(int folderId, unsigned int uid);
     // For a link that is stored already.
     void AddLink(const BeanPointerT<CEMailFolderLinkBean>& link) { m_linkList.push_back(link); }
     // Deletes the link and corrects the sender's statistics. True when the mail lies in no folder any more.

@@ -27,13 +27,6 @@ std::string PlaceId(int folderId, unsigned uid) {
     return std::to_string(folderId) + "." + std::to_string(uid);
 }
 
-auto FindLink(CEMailContentBean& mail, int folderId, unsigned uid) {
-    const auto& links = mail.GetLinks();
-    const auto found = std::ranges::find_if(
-        links, [&](const auto& link) { return link->folderId == folderId && link->GetUID() == uid; });
-    return found == links.end() ? BeanPointerT<CEMailFolderLinkBean>() : *found;
-}
-
 // One that another program had moved on its way may be awaited from two places.
 bool HasCome(CEMailContentBean& mail, int folderId) {
     return std::ranges::any_of(
@@ -306,7 +299,7 @@ void CActionJournal::LabelWhereItLies(const Action& mail) {
 void CActionJournal::EndLabel(const Action& label, unsigned uid) {
     m_database.ForgetPendingAction(label.recordId);
     auto mail = m_database.GetEMailContent(label.mailId);
-    const auto awaited = mail.IsValid() ? FindLink(*mail.GetBean(), label.GetDestination(), 0) : link_ptr();
+    const auto awaited = mail.IsValid() ? mail->FindLink(label.GetDestination(), 0) : link_ptr();
     if (!awaited.IsValid())
         return;
     if (uid != 0 && !m_database.QueryEMailLinkItemByFolderAndUID(label.targetId, uid).IsValid())
@@ -481,7 +474,7 @@ void CActionJournal::OnMoved(Action& action, unsigned newUid) {
     if (action.uid != 0) { // a synchronisation may have been faster than the answer
         const auto here = m_database.QueryEMailLinkItemByFolderAndUID(action.folderId, action.uid);
         auto mail = m_database.GetEMailContent(action.mailId);
-        const auto waiting = mail.IsValid() ? FindLink(*mail.GetBean(), action.folderId, 0) : link_ptr();
+        const auto waiting = mail.IsValid() ? mail->FindLink(action.folderId, 0) : link_ptr();
         if (here.IsValid() && (waiting.IsValid() || action.IsLeaving()))
             m_task.SyncDeleteLinksImpl({waiting.IsValid() ? waiting : here});
         else if (waiting.IsValid())
@@ -540,11 +533,11 @@ void CActionJournal::LookAgain(const Action& action) {
 
 void CActionJournal::BringBack(mail_ptr& mail, const Action& action) {
     LookAgain(action);
-    const link_ptr moved = FindLink(*mail.GetBean(), action.GetDestination(), 0);
+    const link_ptr moved = mail->FindLink(action.GetDestination(), 0);
     if (moved.IsValid())
         return PlaceIn(mail, moved, action.folderId, action.uid);
     // One of several labels that went together.
-    if (!FindLink(*mail.GetBean(), action.folderId, action.uid).IsValid())
+    if (!mail->FindLink(action.folderId, action.uid).IsValid())
         mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, action.folderId, action.uid));
     CountUnread(mail, action.folderId);
 }
@@ -568,9 +561,8 @@ void CActionJournal::EndLabelsFrom(int folderId, bool isGone) {
 void CActionJournal::Forget(const Action& action) {
     m_database.ForgetPendingAction(action.recordId);
     const auto mail = m_database.GetEMailContent(action.mailId);
-    const auto moved = mail.IsValid() && action.IsLeaving()
-                           ? FindLink(*mail.GetBean(), action.GetDestination(), 0)
-                           : link_ptr();
+    const auto moved =
+        mail.IsValid() && action.IsLeaving() ? mail->FindLink(action.GetDestination(), 0) : link_ptr();
     if (moved.IsValid())
         m_task.SyncDeleteLinksImpl({moved});
 }
@@ -600,7 +592,7 @@ bool CActionJournal::GoesFromElsewhere(Action& action) {
         return false;
     }
     const auto mail = m_database.GetEMailContent(action.mailId);
-    if (!mail.IsValid() || !FindLink(*mail.GetBean(), wantedId, 0).IsValid())
+    if (!mail.IsValid() || !mail->FindLink(wantedId, 0).IsValid())
         return false;
     for (const auto& link : mail->GetLinks()) {
         if (link->GetUID() == 0 || link->folderId == action.folderId || IsBin(link->folderId))
@@ -696,8 +688,7 @@ void CActionJournal::ForgetLost(int folderId) {
         if (action->folderId != folderId || action->uid != 0)
             continue;
         const auto mail = m_database.GetEMailContent(action->mailId);
-        const auto awaited =
-            mail.IsValid() ? FindLink(*mail.GetBean(), action->GetDestination(), 0) : link_ptr();
+        const auto awaited = mail.IsValid() ? mail->FindLink(action->GetDestination(), 0) : link_ptr();
         const bool isMoved = mail.IsValid() && (mail->uniqueId.starts_with(kMovedId) || mail->HasLabels() ||
                                                 HasCome(*mail.GetBean(), action->GetDestination()));
         const bool isElsewhere = !awaited.IsValid() && !holdsOwn; // or gone

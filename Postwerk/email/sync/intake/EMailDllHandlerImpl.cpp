@@ -309,9 +309,7 @@ void CEMailDllHandlerImpl::ReadInvitationAgain(int mailId) {
 
 // Other changes of its flags come with the flags' own synchronisation.
 void CEMailDllHandlerImpl::RefreshKnown(mail_ptr_t& mail, const identity_t& identity) {
-    const bool isNewHere = std::ranges::none_of(mail->GetLinks(), [&](const auto& link) {
-        return link->folderId == m_folderId && link->GetUID() == identity.uid;
-    });
+    const bool isNewHere = !mail->FindLink(m_folderId, identity.uid).IsValid();
     if (isNewHere && !identity.threadId.empty()
             ? FollowMarksOfLabelled(mail, identity)
             : !identity.isLocal && !(identity.flags & kMailRead) && mail->SetReaded(false)) {
@@ -405,22 +403,17 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
 
 // True when the mail has waited here for its UID.
 bool CEMailDllHandlerImpl::Link(mail_ptr_t& mail, unsigned uid) {
-    auto& links = mail->GetLinks();
-    const auto find = [&](unsigned wanted) {
-        return std::ranges::find_if(links, [&](const auto& link) {
-            return link->folderId == m_folderId && link->GetUID() == wanted;
-        });
-    };
-    const auto waiting = find(0);
+    auto waiting = mail->FindLink(m_folderId, 0);
     // What was just sent has no UID, and may have come already.
-    if (m_folderId == 0 || find(uid) != links.end() || (uid == 0 && mail->HasLinkTo(m_folderId)))
+    if (m_folderId == 0 || mail->FindLink(m_folderId, uid).IsValid() ||
+        (uid == 0 && mail->HasLinkTo(m_folderId)))
         return false;
-    if (waiting == links.end()) {
+    if (!waiting.IsValid()) {
         mail->AddLink(m_database.CreateFolderLinkItem(mail->contentid, m_folderId, uid));
         return false;
     }
-    (*waiting)->emailUID = static_cast<int>(uid);
-    waiting->Update();
+    waiting->emailUID = static_cast<int>(uid);
+    waiting.Update();
     return true;
 }
 

@@ -20,6 +20,10 @@ public:
     int GetDestination() const { return nextTargetId ? nextTargetId : targetId ? targetId : folderId; }
     bool IsLeaving() const { return targetId != 0; }
     bool HasWish() const { return IsLeaving() || read != kNotSet || starred != kNotSet; }
+    // That the mail gets the label of the target beside its place. The note names that place by a negative
+    // id, so that nobody takes it for a note of the mail there. It has no UID until the mail has arrived.
+    bool IsLabel() const { return folderId < 0; }
+    void Stay() { targetId = nextTargetId = isMoving = 0; }
 
     int recordId = 0;
     int mailId = 0;       // may be gone

@@ -70,7 +70,10 @@ private:
     using Action = EMailNS::CPendingActionBean;
     using link_list = EMailNS::BeanListT<EMailNS::CEMailFolderLinkBean>;
 
-    link_list GetMeantLinks(int linkId, int toFolderId);
+    static constexpr int kPatience = 60;                  // seconds, for a mail that the server has moved
+    static constexpr int kPatienceForSent = 24 * 60 * 60; // its copy is still to come
+    static constexpr const char* kMovedId = "moved.";     // begins the id of a mail that has no place yet
+
     bool IsBin(int folderId);
     bool IsJunk(int folderId);
     bool HoldsAll(int folderId);
@@ -79,23 +82,28 @@ private:
     // What is noted for this copy of the mail, or an empty note.
     Action NoteFor(EMailNS::CEMailContentBean& mail, const EMailNS::CEMailFolderLinkBean& link);
     void PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsigned uid);
-    bool IsLeavingFrom(int folderId, const EMailNS::CEMailContentBean& mail); // with its other labels
-    void KeepOtherLabels(mail_ptr& mail);
-    void LeadTheOthers(Action& first);
-    void LeaveForGood(Action& action, bool hasLabels);
-    void PutOtherLabelsBack(mail_ptr& mail, int folderId);
-    void AddLabel(mail_ptr& mail, int labelId, int placeId, unsigned uid = 0); // there, once it has come
-    void LabelWhereItLies(const Action& mail);
-    void EndLabel(const Action& label, unsigned uid = 0);
-    void EndLabelsFrom(int folderId, bool isGone);
-    void OnLabelled(Action& label, unsigned newUid);
     void OnMoved(Action& action, unsigned newUid);
     unsigned FindUid(const Action& action);
     void BringBack(mail_ptr& mail, const Action& action);
     void CountUnread(const mail_ptr& mail, int folderId); // in the folder, and of the sender
     void LookAgain(const Action& action);
-    void Forget(const Action& action);
+
+    // In LabelNotes.cpp.
+    link_list GetMeantLinks(int linkId, int toFolderId);
+    bool IsLeavingFrom(int folderId, const EMailNS::CEMailContentBean& mail); // with its other labels
+    void KeepOtherLabels(mail_ptr& mail);
+    void LeadTheOthers(Action& first);
+    void PutOtherLabelsBack(mail_ptr& mail, int folderId);
+    void LeaveForGood(Action& action, bool hasLabels);
     bool GoesFromElsewhere(Action& action);
+    void AddLabel(mail_ptr& mail, int labelId, int placeId, unsigned uid = 0); // there, once it has come
+    void LabelWhereItLies(const Action& mail);
+    void OnLabelled(Action& label, unsigned newUid);
+    void EndLabel(const Action& label, unsigned uid = 0);
+    void EndLabelsFrom(int folderId, bool isGone);
+
+    // In ChangedFolders.cpp, as what is told of a folder above.
+    void Forget(const Action& action);
     void ForgetAllIn(int folderId);
     void AwaitAnew(Action& action);
 

@@ -133,6 +133,13 @@ void CXmlForm::Close() {
     m_window->Close(1);
 }
 
+bool CXmlForm::_CloseOnEscape(const NativeWindowKeyInfo& info) {
+    const bool isEscape = info.key == ZQ::Types::KeyEscape;
+    if (isEscape)
+        Close();
+    return isEscape;
+}
+
 void CXmlForm::SetForegroundWindow() {
     m_window->SetForeground();
 }

@@ -83,6 +83,7 @@ public:
     void SetWindowIcon(ZQ::Services::INativeImage*) {}
 
 protected:
+    bool _CloseOnEscape(const ZQ::Types::NativeWindowKeyInfo& info); // false for any other key
     // The form's part in the end of its window.
     void _LeaveWindow();
 

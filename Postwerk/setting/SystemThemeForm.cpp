@@ -40,10 +40,7 @@ public:
     }
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        if (info.key != ZQ::Types::KeyEscape)
-            return;
-        handled = true;
-        Close();
+        handled = _CloseOnEscape(info);
     }
 
 private:

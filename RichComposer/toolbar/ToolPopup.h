@@ -16,9 +16,7 @@ public:
     using UI::CPopupBaseFormT<Form>::CPopupBaseFormT;
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        handled = info.key == ZQ::Types::KeyEscape;
-        if (handled)
-            this->Close();
+        handled = this->_CloseOnEscape(info);
     }
 
 protected:

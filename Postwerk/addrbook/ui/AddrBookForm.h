@@ -21,10 +21,7 @@ public:
         })) {}
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        if (info.key != ZQ::Types::KeyEscape)
-            return;
-        handled = true;
-        this->Close();
+        handled = this->_CloseOnEscape(info);
     }
 
 protected:

@@ -27,9 +27,7 @@ public:
     void SetData(const show_list_t& items) { m_list->SetDisplayData(items); }
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        handled = info.key == ZQ::Types::KeyEscape;
-        if (handled)
-            Close();
+        handled = _CloseOnEscape(info);
     }
 
 private:

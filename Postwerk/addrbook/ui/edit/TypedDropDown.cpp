@@ -57,9 +57,7 @@ public:
 
     void OnLostFocus() override { Close(); }
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        handled = info.key == ZQ::Types::KeyEscape;
-        if (handled)
-            Close();
+        handled = _CloseOnEscape(info);
     }
 
 private:

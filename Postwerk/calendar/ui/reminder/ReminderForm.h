@@ -28,11 +28,7 @@ public:
     }
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        if (info.key == ZQ::Types::KeyEscape) {
-            handled = true;
-            this->Close();
-        }
-        CBaseAppXmlFormT<Form>::KeyDown(info, handled);
+        handled = this->_CloseOnEscape(info);
     }
 
 protected:

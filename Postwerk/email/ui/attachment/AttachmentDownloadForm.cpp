@@ -114,11 +114,7 @@ public:
     }
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        if (info.key == ZQ::Types::KeyEscape) {
-            handled = true;
-            Close();
-        }
-        CBaseAppXmlFormT::KeyDown(info, handled);
+        handled = _CloseOnEscape(info);
     }
 
 private:

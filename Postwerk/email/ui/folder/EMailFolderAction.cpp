@@ -28,10 +28,7 @@ public:
         , m_escapeCloses(escapeCloses) {}
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        if (m_escapeCloses && info.key == ZQ::Types::KeyEscape) {
-            handled = true;
-            Close();
-        }
+        handled = m_escapeCloses && _CloseOnEscape(info);
     }
 
 private:

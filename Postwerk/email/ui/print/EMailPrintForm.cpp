@@ -90,9 +90,7 @@ public:
     }
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        handled = info.key == ZQ::Types::KeyEscape;
-        if (handled)
-            Close();
+        handled = _CloseOnEscape(info);
     }
 
     void LoadEMail(const boost::shared_ptr<CEMailInfo>& mail) {

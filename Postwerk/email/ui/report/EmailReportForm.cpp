@@ -45,9 +45,7 @@ public:
     }
 
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
-        handled = info.key == ZQ::Types::KeyEscape;
-        if (handled)
-            Close();
+        handled = _CloseOnEscape(info);
     }
 
 private:

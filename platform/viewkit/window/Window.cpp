@@ -369,6 +369,9 @@ void Window::Vanish(int reason) {
     m_closed = true;
     LeaveKeyboard(*Widget(), reason == ZQ::Services::kGoneUnasked);
     Widget()->hide();
+    // Qt would keep a press that was on its way beyond the window's end, and crash when the next one closes.
+    if (QWindow* const native = Widget()->windowHandle())
+        native->destroy();
     Tell([](auto* listener) { listener->Closed(); });
     ScheduleDestroy();
 }

@@ -182,10 +182,11 @@ TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
                  "From: invoices@example.org\r\nTo: Greta Lind <greta@plants.example>\r\n"
                  "Subject: order\r\nMessage-ID: <order@example.org>\r\n\r\ntext",
                  "S", 1'700'000'000);
-    const auto invoice = [](const std::string& sender, const std::string& name = "Greta Lind") {
+    const auto invoice = [](const std::string& sender, const std::string& name = "Greta Lind",
+                            const std::string& file = "invoice.pdf") {
         return "From: " + name + " <" + sender + ">\r\nSubject: " + sender + "\r\nMessage-ID: <1" + sender +
                ">\r\nMIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=part\r\n\r\n" +
-               Part("Content-Type: text/plain", "text") + File("invoice.pdf", "EUR 900") + "--part--\r\n";
+               Part("Content-Type: text/plain", "text") + File(file, "EUR 900") + "--part--\r\n";
     };
     Server().Put(user, "Sent", invoice(user, "Energy"), "S", 1'700'000'001);
     // Nobody answers a company's bills.
@@ -193,7 +194,8 @@ TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
                            {invoice("greta@plants.example"), invoice("greta@evil.example"),
                             invoice("bills@energy.example", "Energy"),
                             invoice("bills@thief.example", "Energy"), invoice("bills@water.example", "Water"),
-                            invoice("info@water.example", "Water")});
+                            invoice("info@water.example", "Water"),
+                            invoice("eve@evil.example", "Eve", "bill.pdf" + std::string(90, ' ') + ".html")});
     me.Sync("Sent");
     UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(me.Context());
     const auto window = WindowWithId("attachment_manager");
@@ -205,6 +207,9 @@ TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
     EXPECT_TRUE(WaitFor([&] { return shows(L"Greta Lind") && shows(L"\u2026evil.example"); }));
     EXPECT_TRUE(shows(L"\u2026ergy.example") && shows(L"\u2026hief.example"));
     EXPECT_TRUE(shows(L", Water,") && shows(L", Energy,"));
+    const auto names = AccessibleNames(window.Get());
+    EXPECT_TRUE(std::ranges::any_of(
+        names, [](const std::wstring& name) { return name.starts_with(L"row: bill.pdf .html,"); }));
     window->Close(1);
 }
 

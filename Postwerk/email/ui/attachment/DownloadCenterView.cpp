@@ -31,12 +31,15 @@ void Show(CTextView& view, const std::wstring& text, const std::wstring& tip) {
     view.SetToolTip(tip);
 }
 
-// Marks that turn the writing around could make "gnp.exe" read as a picture.
+// Marks that turn the writing around could make "gnp.exe" read as a picture. Behind many blanks, an ending
+// would be out of sight.
 std::wstring PlainName(const std::string& name) {
     constexpr std::wstring_view kMarks =
         L"\u200e\u200f\u202a\u202b\u202c\u202d\u202e\u2066\u2067\u2068\u2069";
     std::wstring plain = Wide(name);
     std::erase_if(plain, [&](wchar_t character) { return kMarks.find(character) != kMarks.npos; });
+    const auto areBlanks = [](wchar_t one, wchar_t next) { return one == L' ' && next == L' '; };
+    plain.erase(std::ranges::unique(plain, areBlanks).begin(), plain.end());
     return plain;
 }
 

@@ -409,7 +409,7 @@ TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
     }
 }
 
-TEST_F(RecipientTest, CompletionDoesNotRepeatASlipOfTheHand) {
+TEST_F(RecipientTest, CompletionDoesNotRepeatASlipOfTheHandNorAnAnswerToAThief) {
     const int sent = account.AddFolder("Sent", 2);
     const Book book(account.Context());
     book.Add("Zoe", {"zoe@example.org"});
@@ -420,6 +420,11 @@ TEST_F(RecipientTest, CompletionDoesNotRepeatASlipOfTheHand) {
         for (const char* slip : {"@exampel.org", "@exmple.org", "@example.orgg", "@example.irg"}) {
             Write(sent, name + slip);
             EXPECT_THAT(Completed(std::wstring(name.begin(), name.end())), ElementsAre(right)) << slip;
+        }
+        for (const char* thief : {"@examp1e.org", "@exarnple.org"}) {
+            account.AddMail({.folderId = inbox, .from = name + thief});
+            Write(sent, name + thief, "asked@thief.example");
+            EXPECT_THAT(Completed(std::wstring(name.begin(), name.end())), ElementsAre(right)) << thief;
         }
         account.AddMail({.folderId = inbox, .from = name + "@exampel.org"}); // so there is such an address
         Write(sent, name + "@exampel.org");

@@ -128,7 +128,7 @@ void PreferDefault(const boost::shared_ptr<CEMailContext>& context, const CSugge
         std::rotate(items.begin(), usual, usual + 1);
 }
 
-// Whether one letter of the host is another one, missing or too many, or two are swapped.
+// Whether one letter of the host is another one, missing or too many, or two are swapped or look like one.
 bool IsSlipOf(const std::string& address, const std::string& right) {
     std::string typed = AsciiText::Lower(address), meant = AsciiText::Lower(right);
     const auto [end, meantEnd] = std::ranges::mismatch(typed, meant);
@@ -141,10 +141,11 @@ bool IsSlipOf(const std::string& address, const std::string& right) {
         meant.pop_back();
     }
     const bool isSwapped = typed.size() == 2 && typed == std::string(meant.rbegin(), meant.rend());
-    return isSwapped || std::max(typed.size(), meant.size()) == 1;
+    return isSwapped || std::max(typed.size(), meant.size()) == 1 || LookOfName(typed) == LookOfName(meant);
 }
 
-// A mistyped address got the last mail. It would get the next one, too, as half a name and Return mean it.
+// A mistyped address got the last mail, or a thief's, who was answered for somebody else. It would get the
+// next one, too, as half a name and Return mean it.
 void PreferToSlip(const boost::shared_ptr<CEMailContext>& context, IEMailAddressManager& index,
                   sections_t& sections) {
     const auto isKnown = [&](const std::string& address) {
@@ -152,12 +153,17 @@ void PreferToSlip(const boost::shared_ptr<CEMailContext>& context, IEMailAddress
         return (seen && seen->GetLatestEMailId() > 0) || RecipientBook::FindPerson(context, address);
     };
     const std::string first = sections.front().items.front()->GetEMail();
-    if (first.empty() || isKnown(first))
+    const auto isMeant = [&](const std::string& address) {
+        return index.GetWriting(address).begun != 0 || RecipientBook::FindPerson(context, address);
+    };
+    const bool isAnswered = isKnown(first);
+    if (first.empty() || (isAnswered && isMeant(first)))
         return;
     for (auto section = sections.begin(); section != sections.end(); ++section) {
         const auto right = std::ranges::find_if(section->items, [&](const recipient_ptr& item) {
             const std::string& address = item->GetEMail();
-            return IsSlipOf(first, address) && index.IsWrittenTo(address) && isKnown(address);
+            return IsSlipOf(first, address) && index.IsWrittenTo(address) && isKnown(address) &&
+                   (!isAnswered || isMeant(address));
         });
         if (right == section->items.end())
             continue;

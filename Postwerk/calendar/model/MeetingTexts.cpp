@@ -119,8 +119,10 @@ std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart) {
 
 bool HasNamesake(const CEMailMeetingInfo& meeting, const CEMailAddress& person) {
     const std::string name = person.GetDisplayName();
-    return WhoIsCalled(meeting.GetContext(), name, person.GetEMail()) != bearer_t::Owner &&
-           !CModelServices(meeting).Addresses()->GetNamesakes(name, person.GetEMail()).empty();
+    const bearer_t bearer = WhoIsCalled(meeting.GetContext(), name, person.GetEMail());
+    return bearer != bearer_t::Owner &&
+           (bearer == bearer_t::Another ||
+            !CModelServices(meeting).Addresses()->GetNamesakes(name, person.GetEMail()).empty());
 }
 
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {

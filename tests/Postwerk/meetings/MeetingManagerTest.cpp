@@ -93,24 +93,32 @@ TEST_F(MeetingManager, ASeriesConflictsWithWhatOverlapsItsFirst30Days) {
     EXPECT_THAT(Ids(MeetingConflicts::Find(account.Context(), "series")), ElementsAre("day28"));
 }
 
-// A stranger may answer an invitation under a guest's name.
+// A stranger may answer an invitation under a guest's name, or nearly so under that of a friend.
 TEST_F(MeetingManager, TheCardShowsTheAddressesOfNamesakes) {
-    account.Write([](auto& store) {
+    const int sent = account.AddMail({.folderId = account.AddFolder("Sent", 2), .from = "Me@example.org"});
+    account.Write([&](auto& store) {
         for (const auto& [address, name] : {std::pair("priya@example.org", "Priya Raman"),
                                             {"priya@example.net", "Priya Raman"},
-                                            {"tom@example.org", "Tom Li"}}) {
+                                            {"tom@example.org", "Tom Li"},
+                                            {"tom@evil.example", "Tom Q. Li"}}) {
             auto person = store.GetOrCreatePureEMailAddress(address);
             person->m_name = name;
             person.Update();
         }
+        EMailNS::CEMailAddressLinkBean toTom;
+        toTom.addressid = store.GetOrCreatePureEMailAddress("tom@example.org")->addressid;
+        toTom.contentid = sent;
+        toTom.linktype = EMailNS::kRecipientLink;
+        store.CreateAddressLink(toTom);
     });
     Put("m", kMonday + "ATTENDEE:mailto:priya@example.org\nATTENDEE:mailto:priya@example.net\n"
-                       "ATTENDEE:mailto:tom@example.org");
+                       "ATTENDEE:mailto:tom@example.org\nATTENDEE:mailto:tom@evil.example");
     const Json card = Card("m");
     Texts names;
     for (const Json& guest : card["attendee"].array_items())
         names.push_back(guest["nickName"].string_value());
-    EXPECT_THAT(names, testing::IsSupersetOf({"priya@example.org", "priya@example.net", "Tom Li"}));
+    EXPECT_THAT(names, testing::IsSupersetOf(
+                           {"priya@example.org", "priya@example.net", "Tom Li", "tom@evil.example"}));
 }
 
 TEST_F(MeetingManager, TheCardTellsOfAMeetingByThePersonsClock) {

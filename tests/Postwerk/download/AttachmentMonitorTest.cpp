@@ -189,6 +189,8 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                                       "\n[Desktop Entry]\nType=Application\nExec=x"},
                                          {"Viewer.AppImage", "\177ELF"},
                                          {"Office files.remmina", "[remmina]\nprecommand=x"},
+                                         {"Workplace.rdp", "full address:s:evil.example"},
+                                         {"Photos.vv", "[virt-viewer]\nfullscreen=1"},
                                          {"Levels.m", "% Levels\nsystem('x')"},
                                          {"Quiz.love", "PK\3\4"},
                                          {"Tune.pd", "#N canvas 0 0 9 9 9;"},
@@ -197,10 +199,10 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (int part = 2; part <= 14; ++part)
+    for (int part = 2; part <= 16; ++part)
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 13; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 15; }));
     EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);

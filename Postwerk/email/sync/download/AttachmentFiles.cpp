@@ -29,10 +29,10 @@ std::string Shortened(const std::string& text, std::size_t length) {
     return text.substr(0, StringFormatUtils::FindCharacter(text, length));
 }
 
-const std::set<std::string> kPrograms{".desktop", ".kdelnk", ".exe", ".msi", ".com",  ".bat", ".cmd",
-                                      ".scr",     ".pif",    ".lnk", ".jar", ".jnlp", ".vbs", ".vbe",
-                                      ".wsf",     ".wsh",    ".hta", ".msp", ".reg",  ".apk", ".appimage",
-                                      ".remmina", ".m",      ".sce", ".sci", ".love", ".pd"};
+const std::set<std::string> kPrograms{
+    ".desktop", ".kdelnk", ".exe", ".msi", ".com", ".bat", ".cmd", ".scr",  ".pif", ".lnk",      ".jar",
+    ".jnlp",    ".vbs",    ".vbe", ".wsf", ".wsh", ".hta", ".msp", ".reg",  ".apk", ".appimage", ".remmina",
+    ".rdp",     ".rdpx",   ".vnc", ".vv",  ".m",   ".sce", ".sci", ".love", ".pd"};
 
 // Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
 // or music program, which runs it at once. Those that say something, of texts that may well begin so:
@@ -82,8 +82,9 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
 }
 
 // A launcher, what a desktop hands on to an interpreter that is installed, as are the scripts of mathematics
-// and music programs and some games, or a remote session, which may begin with a command. Where the extension
-// says nothing to the desktop, it goes by the first bytes.
+// and music programs and some games, or a remote session, which may begin with a command. Its host gets what
+// the person copies, and can show a false lock screen. Where the extension says nothing to the desktop, it
+// goes by the first bytes.
 bool IsProgram(const std::string& name, const std::string& bytes) {
     const std::string_view start = std::string_view(bytes).substr(0, 256);
     const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;

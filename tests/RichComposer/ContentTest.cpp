@@ -396,6 +396,17 @@ TEST_F(ContentTest, AWholeLineThatIsMovedBringsNoEmptyOneAlong) {
     EXPECT_TRUE(Becomes("<ol><li>one</li><li>two!</li></ol>"));
 }
 
+TEST_F(ContentTest, LinesOfATerminalThatArePastedOverAWordKeepTheirColumns) {
+    Load("<div>old</div>");
+    Select("old");
+    Value("Paste.text('E42   -3\\n  E7\\t12')");
+    Type(L"!");
+    ASSERT_TRUE(Becomes(HasSubstr("!")));
+    EXPECT_EQ(Content().plain, "E42   -3\n  E7    12!");
+    Value("qzt_editor_undo()");
+    EXPECT_EQ(Content().plain, "E42   -3\n  E7    12") << "it took back more than what was typed";
+}
+
 TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {
     Load(kReply);
     Value("getSelection().collapse(body.children[2], 0)");

@@ -114,7 +114,7 @@ const Bulk = {
     if (!Caret.range.collapsed)
       this.run('delete');
     if (lines[0])
-      this.run('insertText', lines[0]);
+      this.run('insertText', this.spaced(lines[0]));
     const after = this.split(), around = [];
     for (let element = Caret.element; after.contains(element); element = element.parentElement)
       around.push(element);
@@ -124,8 +124,10 @@ const Bulk = {
       return copy;
     }, this.line(line))));
     if (lines.at(-1))
-      this.run('insertText', lines.at(-1));
+      this.run('insertText', this.spaced(lines.at(-1)));
   },
+  // The engine leaves blanks and tabs as they are, and shows one for several.
+  spaced: text => text.replaceAll('\t', '\u00a0'.repeat(Indent.width)).replace(/ (?= )/g, '\u00a0'),
 
   line(text) {
     if (text && !/\t|^ |  | $/.test(text))
@@ -284,7 +286,8 @@ const Paste = {
         Caret.reveal();
       } else {
         const { open } = Steps, before = open.length;
-        run('insertText', text);
+        Style.keepPicked(() => {}); // a step of its own, apart from what is typed before and after
+        Bulk.run('insertText', Bulk.spaced(text));
         open.push(...new Set(open.splice(before))); // the engine tells of each line, and takes all back at once
       }
     });

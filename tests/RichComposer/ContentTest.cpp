@@ -407,6 +407,19 @@ TEST_F(ContentTest, LinesOfATerminalThatArePastedOverAWordKeepTheirColumns) {
     EXPECT_EQ(Content().plain, "E42   -3\n  E7    12") << "it took back more than what was typed";
 }
 
+TEST_F(ContentTest, LinesThatArePastedIntoAListBecomeItsItems) {
+    Services().GetClipboardService()->SetText(L"two\nthree");
+    Load("<ol><li>one</li><li><br></li></ol>");
+    Value("getSelection().collapse(body.firstChild.lastChild, 0)");
+    PressKey('V', Ctrl);
+    ASSERT_TRUE(Becomes(HasSubstr("three")));
+    EXPECT_EQ(Body(), "<ol><li>one</li><li>two</li><li>three</li></ol>");
+    PressKey(KeyReturn);
+    PressKey(KeyReturn);
+    Type(L"below");
+    EXPECT_TRUE(Becomes("<ol><li>one</li><li>two</li><li>three</li></ol><div>below</div>"));
+}
+
 TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {
     Load(kReply);
     Value("getSelection().collapse(body.children[2], 0)");

@@ -702,6 +702,14 @@ TEST_F(ContentTest, APictureOfTheClipboardHasItsPlaceBeforeItIsStored) {
     EXPECT_TRUE(Becomes(testing::MatchesRegex("<div>a<img [^>]*src=\"file:[^>]*>bcd</div>")));
 }
 
+TEST_F(ContentTest, ASpreadsheetsOnlyCellIsPastedIntoTheSentence) {
+    Load("<div>Part old is there</div>");
+    Select("old");
+    PasteHtml("<table width=64><!--StartFragment--><col width=64>\n <tr>\n  <td align=right><font "
+              "face=Calibri>47 11</font></td>\n </tr>\n<!--EndFragment--></table>");
+    EXPECT_EQ(Body(), "<div>Part 47 11 is there</div>");
+}
+
 TEST_F(ContentTest, ThePersonWritesOnBelowAPastedTable) {
     const std::string table = "<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>";
     for (const auto& [before, pasted] : std::initializer_list<std::pair<const char*, std::string>>{

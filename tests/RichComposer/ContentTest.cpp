@@ -702,6 +702,22 @@ TEST_F(ContentTest, APictureOfTheClipboardHasItsPlaceBeforeItIsStored) {
     EXPECT_TRUE(Becomes(testing::MatchesRegex("<div>a<img [^>]*src=\"file:[^>]*>bcd</div>")));
 }
 
+TEST_F(ContentTest, WordsThatArePastedIntoACellStayInIt) {
+    const std::string table = "<table><tbody><tr><td>Oil</td><td><br></td><td>4</td></tr></tbody></table>";
+    const std::tuple<std::string, const wchar_t*, const char*> cases[] = {
+        {table, L"one\ntwo", "<td>Oil</td><td>one<br>two</td><td>4</td>"},
+        {"<blockquote type=cite>" + table + "</blockquote>", L"one", "<td>Oil</td><td>one</td><td>4</td>"},
+    };
+    for (const auto& [text, copied, row] : cases) {
+        Services().GetClipboardService()->SetText(copied);
+        Load(text);
+        Value("getSelection().collapse(body.querySelectorAll('td')[1], 0)");
+        PressKey('V', Ctrl);
+        ASSERT_TRUE(Becomes(HasSubstr("one")));
+        EXPECT_THAT(Body(), HasSubstr(row));
+    }
+}
+
 TEST_F(ContentTest, ASpreadsheetsOnlyCellIsPastedIntoTheSentence) {
     Load("<div>Part old is there</div>");
     Select("old");

@@ -308,7 +308,7 @@ const Paste = {
   // False for a few words of plain text, which the browser inserts best.
   take(data) {
     const plain = this.plain, text = data.getData('text/plain');
-    const makesItems = /[\r\n]/.test(text) && Caret.element.closest('li'); // the engine would put them into this one
+    const isInPart = Caret.element.closest('li, td, th'); // the engine would put items into the item, and cells into the cell
     const picture = [...data.files].find(file => file.type.startsWith('image/'));
     this.plain = false;
     if (!plain && data.types.includes('text/html'))
@@ -318,7 +318,7 @@ const Paste = {
     else if (!text && data.files.length)
       this.words();
     else if (plain || text.split(/\r\n?|\n/, Bulk.most + 1).length > Bulk.most ||
-             makesItems || Caret.range?.collapsed === false)
+             isInPart || Caret.range?.collapsed === false)
       this.text(text);
     else
       return false;

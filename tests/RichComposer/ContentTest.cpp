@@ -718,6 +718,25 @@ TEST_F(ContentTest, WordsThatArePastedIntoACellStayInIt) {
     }
 }
 
+TEST_F(ContentTest, WhatIsInsertedIntoACellOfAQuoteStaysInItsLine) {
+    const std::string list = "<ol><li>one</li><li>two</li></ol>";
+    const std::tuple<std::string, std::string, std::string> cases[] = {
+        {"<p id=here><br></p>", "<b>new</b>", "<p id=\"here\"><b>new</b></p>"},
+        {"<p id=here>old</p>", "<b>new</b>", "<p id=\"here\"><b>new</b></p>"},
+        {"<p>question</p><p id=here><br></p>", "<b>new</b>", "<p>question</p><p id=\"here\"><b>new</b></p>"},
+        {"<p>question</p><p id=here><br></p>", list, "<p>question</p><p id=\"here\"></p>" + list},
+    };
+    for (const auto& [text, pasted, after] : cases) {
+        Load("<blockquote type=cite><table><tr><td>Oil</td><td>" + text + "</td><td>4</td></tr></table></blockquote>");
+        const std::string loaded = Value("body.textContent");
+        Value("getSelection().selectAllChildren(here)");
+        PasteHtml(pasted);
+        EXPECT_THAT(Body(), HasSubstr("<td>Oil</td><td>" + after + "</td><td>4</td>"));
+        Value("qzt_editor_undo()");
+        EXPECT_EQ(Value("body.textContent"), loaded);
+    }
+}
+
 TEST_F(ContentTest, ASpreadsheetsOnlyCellIsPastedIntoTheSentence) {
     Load("<div>Part old is there</div>");
     Select("old");

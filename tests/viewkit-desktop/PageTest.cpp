@@ -44,19 +44,19 @@ TEST(Page, LeavesTheKeyboardToAnotherProgramWhenItComesInANewProcess) {
     }
 }
 
-// The second ticket was to take the place of the first.
+// The second ticket was to take the place of the first, and a stick took none that came as an answer.
 TEST(Page, IsPrintedToAFileThatIsCalledLikeIt) {
     setenv("CUPS_SERVER", "/nowhere", 1); // no printer of this computer
     const TestWindow window(R"(<window width="400" height="300"><browser name="page" weight="1"/></window>)");
     auto* const page = window.As<IChromeViewAction>("page", "IChromeViewAction");
     const CMiniComPointerT<DocumentEvents> document(new DocumentEvents);
     page->SetDocumentEventCallback(document.Get());
-    page->ShowHtml(L"/print.html", "<title>Fahrkarte 12/2026, ab 02.01.</title>");
+    page->ShowHtml(L"/print.html", R"(<title>AW: "Fahrkarte" 12/2026, ab 9:30?</title>)");
     ASSERT_TRUE(WaitFor([&] { return document->finished == 1; }));
     TheDesktop().Activate(window.Get());
     page->Print();
     const std::filesystem::path file =
-        std::filesystem::path(getenv("HOME")) / "Fahrkarte 12-2026, ab 02.01..pdf";
+        std::filesystem::path(getenv("HOME")) / "AW Fahrkarte 12-2026, ab 9-30.pdf";
     std::filesystem::remove(file);
     TheDesktop().Start({"xdotool", "search", "--sync", "--onlyvisible", "--name", "^Print$", "windowactivate",
                         "--sync", "key", "Return"});

@@ -16,6 +16,7 @@
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QRegularExpression>
 #include <QTimer>
 #include <QUuid>
 #include <QWebEngineDownloadRequest>
@@ -45,9 +46,9 @@ QString KeyOf(const QUrl& address) {
     return address.hasFragment() ? address.fragment() : address.toString();
 }
 
-// After which the dialog names the file that is printed to.
+// After which the dialog names the file that is printed to. A stick takes none of these signs.
 QString NameOfPrint(QString title) {
-    title.replace('/', '-').replace('\\', '-');
+    title.remove(QRegularExpression(R"(:(?= )|[*?"<>])")).replace(QRegularExpression(R"([/\\:|])"), "-");
     return title.isEmpty() ? title : SafeFileName(title + ".pdf");
 }
 

@@ -53,9 +53,10 @@ function patternOfWord(word) {
         (isApart && letters.length === 1 ? '(?![\\p{L}\\p{N}])' : '');
 }
 
-// `keywords` has commas between the words.
+// `keywords` has commas between the words, and two for the one within an amount.
 const patternOf = keywords => {
-    const words = keywords.split(',').map(word => word.trim()).filter(Boolean).sort((a, b) => b.length - a.length);
+    const words = keywords.split(/(?<!\d,),(?!,\d)/).map(word => word.replaceAll(',,', ',').trim()).filter(Boolean)
+        .sort((a, b) => b.length - a.length);
     return words.length ? new RegExp(words.map(patternOfWord).join('|'), 'giu') : undefined;
 };
 

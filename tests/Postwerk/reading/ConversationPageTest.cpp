@@ -207,6 +207,15 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     EXPECT_EQ(pane.page.Eval("$$('.marks mark').length"), "0");
 }
 
+TEST_F(ConversationPage, MarksAnAmountThatWasSearchedAsAWhole) {
+    const int found = Add("Claim 26-00: 1.480,00 EUR, not 480,00. Position 1.");
+    const Pane pane(account.Context());
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
+        ss_map_list_t{{{"keyword", "claim, 1.480,00 eur"}}, {std::to_string(found)}});
+    pane.ShowMail(found);
+    EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "3"));
+}
+
 TEST_F(ConversationPage, BeginsAtWhatASearchFoundHoweverManyMailsFollow) {
     const auto ids = AddConversation(45);
     const Pane pane(account.Context());

@@ -18,6 +18,7 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <boost/algorithm/string.hpp>
+#include <boost/regex.hpp>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -212,9 +213,9 @@ private:
         m_found = {result.idList.begin(), result.idList.end()};
         m_keywords.clear();
         if (const auto keyword = result.conditions.find("keyword"); keyword != result.conditions.end()) {
-            std::vector<std::string> words;
-            boost::split(words, keyword->second, boost::is_any_of(" "), boost::token_compress_on);
-            m_keywords = boost::join(words, ",");
+            // Commas divide the words, and two stand for the one within an amount.
+            m_keywords = boost::regex_replace(keyword->second, boost::regex(R"((?<=\d),(?=\d))"), ",,");
+            m_keywords = boost::regex_replace(m_keywords, boost::regex(",* +"), ",");
         } else if (!result.conditions.empty()) {
             m_keywords = result.conditions.begin()->second;
         }

@@ -91,12 +91,14 @@ void CEMailSearch::__NoteWhatIsNotSearched() {
                                 : nullptr;
         if (!folder)
             return;
+        if (folder->GetFolderType() == folder_inbox)
+            return m_note(LangUtils::GetMText("search_lacks_older"));
         const std::wstring name = folder->GetFolderType() == folder_allmail
                                       ? LangUtils::GetMText("Archive_menu")
                                       : CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName());
         m_note(AnyFormatString(LangUtils::GetMText("search_lacks_folder"), name));
     }));
-    GetContext()->AppRes()->EMailFolderSyncManager()->FindUnopenedFolder(note);
+    GetContext()->AppRes()->EMailFolderSyncManager()->FindUnsearchedFolder(note);
 }
 
 void CEMailSearch::End() {

@@ -14,7 +14,11 @@
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "tests/mailwire/servers/RefusingProxy.h"
 #include "tests/sample/SampleMail.h"
+
+#include <atomic>
+#include <boost/algorithm/string/replace.hpp>
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -250,6 +254,34 @@ TEST_F(Search, NamesALargeFolderThatItDoesNotKnowYet) {
     AwaitIndex("filed", 501);
     Begin();
     Enter(L"filed");
+    EXPECT_SOON(list.Titles().empty(), false);
+    EXPECT_EQ(Shown("search_note"), L"");
+}
+
+// On a new computer, "Nothing here" would be taken for the loss of a mail of years ago.
+TEST_F(MainWindow, ASearchSaysThatTheInboxIsStillComing) {
+    Server().Fill(user, 501,
+                  [](int i) { return "Subject: Filed " + std::to_string(i) + "\n\nA few words.\n"; });
+    std::atomic<bool> isBusy = true;
+    const Proxy plain(Server().GetPort(),
+                      [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); });
+    const RefusingProxy line(plain.GetPort(), "NO [INUSE] Locked", [&](const std::string& command) {
+        return isBusy && command.find(" FETCH ") != command.npos;
+    });
+    PluginNS::EMailDomainInfo servers;
+    servers.imapAddress = "127.0.0.1:" + std::to_string(line.GetPort());
+    account.emplace(servers, user);
+    ASSERT_TRUE(WaitFor([&] { return FolderId(PluginNS::folder_trash) != 0; }));
+    const auto search = [&] {
+        UI::CallFormAction(form, &UI::IMainFormHotkeyAction::FocusToSearch);
+        Type(L"filed");
+        PressKey(KeyReturn);
+    };
+    search();
+    EXPECT_SOON(Shown("search_note"), Said("search_lacks_older"));
+    isBusy = false;
+    AwaitIndex("filed", 501);
+    search();
     EXPECT_SOON(list.Titles().empty(), false);
     EXPECT_EQ(Shown("search_note"), L"");
 }

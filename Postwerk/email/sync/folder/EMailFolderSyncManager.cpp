@@ -2,6 +2,7 @@
 
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/protocol/EMailDllFolderInfo.h"
@@ -118,9 +119,11 @@ public:
             sync->SyncToIndex(index);
     }
 
-    void FindUnopenedFolder(const std::function<void(int)>& done) override {
-        if (m_hasCounted)
-            return done(Find(m_unopenedId) ? 0 : m_unopenedId);
+    void FindUnsearchedFolder(const std::function<void(int)>& done) override {
+        if (m_hasCounted) {
+            const int unopenedId = Find(m_unopenedId) ? 0 : m_unopenedId;
+            return done(IsInboxComing() ? GetFolderId(folder_inbox) : unopenedId);
+        }
         m_awaitsCount = done; // nobody else asks meanwhile
         SyncAllFolders();
     }
@@ -193,6 +196,8 @@ private:
         };
         int starts = 0, smallStarts = 0;
         m_unopenedId = listed.empty() ? m_unopenedId : 0;
+        if (const auto inbox = GetFolder(GetFolderId(folder_inbox)); inbox && !listed.empty())
+            m_inboxCount = countOf(*inbox);
         // What was sent, archived or thrown away elsewhere, before the many folders of an old mailbox.
         auto folders = GetContext()->AppRes()->EMailFolderManager()->GetAll();
         std::ranges::stable_partition(
@@ -211,7 +216,16 @@ private:
         m_hasLeftSome = smallStarts > kSmallStartsPerRound;
         m_hasCounted = m_hasCounted || !listed.empty();
         if (const auto done = m_hasCounted ? std::exchange(m_awaitsCount, {}) : nullptr)
-            FindUnopenedFolder(done);
+            FindUnsearchedFolder(done);
+    }
+
+    // One that lacks a few mails for good, as the server withholds them, doesn't count.
+    bool IsInboxComing() const {
+        const auto inbox = GetFolder(GetFolderId(folder_inbox));
+        return inbox && !inbox->IsAllSynced() &&
+               m_inboxCount - GetContext()->AppRes()->EMailFolderLinkManager()->GetEMailLinkCountByFolder(
+                                  inbox->GetRecordId()) >
+                   kSmallFolder;
     }
 
     // Of folders whose names are new. Commands for their mails are refused while the server has another one.
@@ -257,6 +271,7 @@ private:
     int m_looks = 0;
     int m_shownId = 0;
     int m_unopenedId = 0;
+    int m_inboxCount = 0; // on the server
     std::function<void(int)> m_awaitsCount;
     bool m_hasCounted = false;
     bool m_isInRound = false;

@@ -46,9 +46,10 @@ public:
     // For folders that have been started. Any thread.
     virtual void SetNeedResync(const std::vector<int>& folderIds) = 0;
 
-    // Gives one that is too large to be fetched unasked and that nobody has opened yet, so that a search
-    // doesn't know its mail, or 0. At the start it comes once the server has counted the mails.
-    virtual void FindUnopenedFolder(const std::function<void(int folderId)>& done) = 0;
+    // Gives one of whose mail a search doesn't know much, or 0: the inbox while that is still to come, or
+    // else one that is too large to be fetched unasked and that nobody has opened yet. At the start it comes
+    // once the server has counted the mails.
+    virtual void FindUnsearchedFolder(const std::function<void(int folderId)>& done) = 0;
 
     // Starts a folder that has not been started, and goes on until that many of its newest mails are covered.
     virtual void SyncToEMailIndex(int folderId, int index) = 0;

@@ -1133,6 +1133,28 @@ TEST_F(ContentTest, ALongLogOfAnyKindIsPastedWholeAndInTime) {
     }
 }
 
+TEST_F(ContentTest, ALongTableOrLogIsPastedWhereThePersonWrites) {
+    const std::string table = "<table><tr><td>a</td><td><br></td><td>b</td></tr></table>";
+    const std::tuple<std::string, const char*, const char*, std::string> cases[] = {
+        {"<blockquote>a</blockquote><br><blockquote>b</blockquote>", "body, 1",
+         "Paste.html('<table>' + '<tr><td>row</td></tr>'.repeat(70) + '</table>')",
+         "^<blockquote>a</blockquote><table>.*</table><br><blockquote>b</blockquote>$"},
+        {table, "body.querySelectorAll('td')[1], 0", "Paste.html('<p>row</p>'.repeat(70))",
+         "<td>a</td><td><p>row.*row</p><br></td><td>b</td>"},
+        {table, "body.querySelectorAll('td')[1], 0", "Paste.text('row\\n'.repeat(69) + 'row')",
+         "<td>a</td><td>row<br><div>row</div>.*</div>row</td><td>b</td>"},
+    };
+    for (const auto& [text, place, paste, after] : cases) {
+        Load(text);
+        Value("getSelection().collapse(" + std::string(place) + ")");
+        Value(paste);
+        EXPECT_THAT(Body(), testing::ContainsRegex(after));
+        EXPECT_EQ(Value("body.textContent.split('row').length"), "71");
+        Value("qzt_editor_undo()");
+        EXPECT_TRUE(Content().asLoaded) << Body();
+    }
+}
+
 TEST(PictureFiles, Base64IsDecodedInWholeGroups) {
     const std::pair<const char*, const char*> cases[] = {
         {"Zg==", "f"},        {"Zm8=", "fo"},        {"Zm9v", "foo"},

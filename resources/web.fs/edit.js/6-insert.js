@@ -122,7 +122,11 @@ const Bulk = {
     this.putBefore(after, item ? [item] : [...nodes]);
     if (!before.textContent.trim() && !before.querySelector?.('img'))
       Steps.replace(before);
-    getSelection().collapse(after, 0);
+    this.toStartOf(after);
+  },
+  toStartOf(half) {
+    const isEmptyLine = half.nodeName === 'BR';
+    getSelection().collapse(isEmptyLine ? half.parentNode : half, isEmptyLine ? [...half.parentNode.childNodes].indexOf(half) : 0);
   },
 
   // In the style at the caret.
@@ -134,11 +138,16 @@ const Bulk = {
     const after = this.split(), around = [];
     for (let element = Caret.element; after.contains(element); element = element.parentElement)
       around.push(element);
+    const isBare = !around.length; // in a cell, whose lines have no element of their own
+    if (isBare)
+      around.push(workshop.createElement('div'));
     this.putBefore(after, lines.slice(1, -1).map(line => around.reduce((content, element) => {
       const copy = element.cloneNode(false);
       copy.append(content);
       return copy;
     }, this.line(line))));
+    if (isBare)
+      this.toStartOf(after);
     if (lines.at(-1))
       this.run('insertText', this.spaced(lines.at(-1)));
   },
@@ -166,7 +175,8 @@ const Bulk = {
     if (!Caret.range.collapsed)
       this.run('delete');
     this.run('insertParagraph');
-    let half = Caret.range.startContainer;
+    const { startContainer, startOffset } = Caret.range;
+    let half = startContainer.childNodes[startOffset] ?? startContainer; // a cell, or the text itself, is no line
     while (!half.previousSibling && half.parentElement !== body)
       half = half.parentElement;
     return half;

@@ -365,6 +365,7 @@ void TellWhoIsLeftOut(const draft_ptr& update) {
     const auto draft =
         NewMail(*meeting, "", Utf8(Text("You are no longer invited to this meeting.")), leftOut.addresses);
     draft->SetDraftType(update->GetDraftType()); // who doesn't know of the others shall not learn of them now
+    draft->SetRefList({}); // or an answer to the conversation of all would go to those alone
     draft->SetAttachmentList(
         {NewPart(meeting->GetMeetingId(), draft_file_meeting_cancel, {}, calendar.GetContent())});
     update->GetContext()->AppRes()->EMailSendLoop()->SendEMail(draft);

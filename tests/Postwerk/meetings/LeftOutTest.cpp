@@ -150,6 +150,12 @@ TEST_F(LeftOut, IsToldWhenTheUpdateHasGone) {
     EXPECT_THAT(LastMail("dan"), testing::AllOf(HasSubstr("METHOD:CANCEL"), HasSubstr("UID:" + id),
                                                 HasSubstr("MAILTO:dan@example.org"), Not(HasSubstr("bob@")),
                                                 Not(HasSubstr("eva@")), Not(HasSubstr("fay@"))));
+    // As the last word of the guests' conversation, it would get what is answered to them.
+    const std::string header =
+        imap.Admin({"fetch", "-u", "dan@example.org", "hdr.message-id", "mailbox", "INBOX", "1"});
+    const std::string invitation = header.substr(header.find('<'), header.find('>') - header.find('<'));
+    ASSERT_THAT(invitation, HasSubstr("@"));
+    EXPECT_THAT(LastMail("dan"), Not(HasSubstr(invitation)));
     dan.Sync();
     EXPECT_TRUE(WaitFor([&] { return CountMeetings(dan) == 0; }));
     EXPECT_TRUE(WaitFor([&] { return !loop->IsBusy(); })); // the copy for the Sent folder is on its way

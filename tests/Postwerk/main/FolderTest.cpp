@@ -4,6 +4,7 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/mailwire/servers/Line.h"
@@ -290,6 +291,26 @@ TEST_F(Folders, TheTrashIsEmptiedAlsoOfWhatWasNotShownThere) {
     RightClick(Control("delete"));
     PickAndConfirm("Empty the trash", "Do you want to delete those emails?");
     EXPECT_SOON(OnServer("Trash"), {});
+}
+
+// Nobody could take it back.
+TEST_F(Folders, ATrashThatIsEmptiedWithoutALineKeepsWhatThePhoneThrowsAwayMeanwhile) {
+    Put({.subject = "Old", .folder = "Trash"});
+    Line line(Server().GetTlsPort());
+    SignIn(line.GetPort());
+    Click("delete");
+    EXPECT_SOON(list.Titles(), {L"Old"});
+    line.Cut();
+    EXPECT_TRUE(WaitFor([&] { return (*account)->NetworkSolution()->GetLine().IsDown(); }));
+    RightClick(Control("delete"));
+    PickAndConfirm("Empty the trash", "Do you want to delete those emails?");
+    EXPECT_SOON(list.Titles(), {});
+    Put({.subject = "Since", .folder = "Trash"});
+    line.Repair();
+    EXPECT_SOON(list.Titles(), {L"Since"});
+    EXPECT_SOON(OnServer("Trash"), Names{"Since"});
+    Pause(1000);
+    EXPECT_EQ(OnServer("Trash"), Names{"Since"});
 }
 
 TEST_F(Folders, ATrashThatWasEmptiedElsewhereIsShownEmpty) {

@@ -9,6 +9,7 @@
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/email/ui/editor/EMailEditorAction.h"
@@ -91,13 +92,15 @@ void Empty(const context_ptr& context, CApplicationResource& services, const CEM
     if (!Confirm("Do you want to delete those emails?") || !context->AppRes())
         return;
     const int listed = services.EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId);
-    IEMailOneSolution::Of(context)->AsyncCountEMail(
-        name, [context, folderId, listed](int count, unsigned uidNext) {
-            if (count > 0 && count != listed && uidNext != 0)
-                PostToAccount(context, [=](CApplicationResource& now) {
-                    DeleteAllWhenFetched(context, now, folderId, uidNext);
-                });
-        });
+    const auto onCount = [context, folderId, listed](int count, unsigned uidNext) {
+        if (count > 0 && count != listed && uidNext != 0)
+            PostToAccount(context, [=](CApplicationResource& now) {
+                DeleteAllWhenFetched(context, now, folderId, uidNext);
+            });
+    };
+    // Without a line, the answer would also count what is thrown away elsewhere until there is one.
+    if (const auto network = context->NetworkSolution(); network && !network->GetLine().IsDown())
+        IEMailOneSolution::Of(context)->AsyncCountEMail(name, onCount);
     if (listed > 0)
         services.EMailActionManager()->DeleteAllIn(folderId);
 }

@@ -14,6 +14,7 @@ style.replaceSync(`
     .name:not(:empty) + .address::after { content: '>'; }
     /* What the program says stands above the mail, which draws nothing there, however it pulls itself upwards. */
     .print-body { display: flow-root; zoom: var(--fit, 1); clip-path: inset(0 -100vmax -1000000px); }
+    @media print and (orientation: landscape) { .print-body { zoom: var(--fit-across, 1); } }
     .print-subject, .print-head, .print-body.plain, .print-body :is(pre, code, tt, kbd, samp) {
         font-variant-ligatures: none; }
     .print-meeting { margin-bottom: 20px; }
@@ -94,7 +95,7 @@ function widthOfBoxes(paper) {
 
 // What can't become as narrow as the paper gets smaller on it.
 function fitPaper() {
-    const paper = 650;
+    const paper = 650, across = 910;
     body.style.setProperty('--fit', 1);
     openWindows();
     takeInMargin();
@@ -102,7 +103,9 @@ function fitPaper() {
     body.style.width = 0;
     // What reads from the right runs out to the left, which counts only where all reads so.
     const widths = ['rtl', 'ltr'].map(side => (body.dir = side, body.scrollWidth));
-    body.style.setProperty('--fit', Math.min(1, paper / Math.max(boxes, ...widths)));
+    const widest = Math.max(boxes, ...widths);
+    body.style.setProperty('--fit', Math.min(1, paper / widest));
+    body.style.setProperty('--fit-across', Math.min(1, across / widest));
     body.style.width = '';
 }
 

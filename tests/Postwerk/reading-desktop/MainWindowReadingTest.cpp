@@ -18,6 +18,7 @@
 #include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/ViewkitBrowser/Renderers.h"
+#include "tests/mailwire/servers/Command.h"
 #include "tests/viewkit-desktop/Desktop.h"
 
 #include <signal.h>
@@ -263,6 +264,39 @@ TEST_F(Reading, PrintsTheMailInSightWhateverHappensToTheList) {
         ASSERT_TRUE(WaitFor([&] { return CountWindows("email_print") == 0; }));
     }
     WindowWithId("email_form")->Close(1);
+}
+
+// Its letters were as small as upright.
+TEST_F(Reading, PrintsAWideTableAsWideAsThePaperThatIsTurned) {
+    setenv("CUPS_SERVER", "/nowhere", 1); // no printer of this computer
+    Put({.subject = "Wide",
+         .text = "<table width=1800><tr><td>first</td><td align=right>last</td></tr></table>",
+         .isHtml = true});
+    SignIn();
+    Open("Wide");
+    Use(&UI::IMainFormHotkeyAction::PrintSelectedMail);
+    ASSERT_TRUE(WaitFor([&] { return WindowWithId("email_print") != nullptr; }));
+    const auto window = WindowWithId("email_print");
+    ASSERT_TRUE(
+        PageProbe(window->FindControl("viewer")).Becomes("document.body.innerText.includes('first')"));
+    s_desktop.Activate(window.Get());
+    const std::string file = getenv("HOME") + std::string("/Wide.pdf");
+    std::filesystem::remove(file);
+    ZQ::Testing::Click(window->FindControl("btn_print"));
+    s_desktop.Start({"sh", "-c", R"(
+        shown() { xdotool search --onlyvisible --name "^$1$"; }
+        until shown Print; do sleep 0.1; done
+        xdotool windowactivate --sync $(shown Print) key alt+r
+        until shown 'Printer Properties'; do sleep 0.1; done
+        xdotool windowactivate --sync $(shown 'Printer Properties') key Tab Tab Tab Down Return
+        while shown 'Printer Properties'; do sleep 0.1; done
+        xdotool windowactivate --sync $(shown Print) key Return)"});
+    ASSERT_TRUE(WaitFor([&] { return FileContentHelper::Load(file).find("%%EOF") != std::string::npos; }));
+    const std::string words = RunCommand({"pdftotext", "-bbox", file, "-"});
+    const std::size_t last = words.rfind("xMax=\"");
+    ASSERT_NE(last, words.npos);
+    EXPECT_GT(std::stod(words.substr(last + 6)), 700) << words; // of 842 points
+    window->Close(1);
 }
 
 TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {

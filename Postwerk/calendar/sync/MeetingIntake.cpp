@@ -40,6 +40,15 @@ bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other)
     return facts(one) == facts(other);
 }
 
+// What was shown for an occurrence that has been moved or called off since was not for the next one.
+void RemindOfNext(CEMailMeetingBean& meeting) {
+    const CChangedOccurrences dates(meeting.occurrences);
+    const auto shown = dates.Get().find(meeting.alerttime + meeting.alertlead);
+    if (meeting.flag == meeting_flag_reminded && shown != dates.Get().end() &&
+        shown->second.start != shown->first)
+        meeting.flag = meeting_flag_normal;
+}
+
 } // namespace
 
 CMeetingIntake::CMeetingIntake(CCalendarDatabaseManager& calendar, const std::string& ownAddress,
@@ -340,6 +349,7 @@ void CMeetingIntake::MoveToMail() {
 
 void CMeetingIntake::ChangeDates(const CChangedOccurrences& dates, int time) {
     m_meeting->occurrences = dates.GetText();
+    RemindOfNext(*m_meeting.GetBean());
     // One that has become the next is announced before the one that was.
     for (const auto& [original, change] : dates.Get())
         if (change.told == time && change.start > TimeHelper::Now() && m_meeting->alertlead != 0) {
@@ -423,6 +433,7 @@ void CMeetingIntake::TakeOver(CEMailMeetingBean said, bool hasSameRule) {
         said.snoozed = m_meeting->snoozed;
         if (m_meeting->flag == meeting_flag_reminded)
             said.flag = meeting_flag_reminded;
+        RemindOfNext(said);
     }
     // What the person has taken off stays so, while what was cancelled may be held after all.
     if (m_meeting->flag == meeting_flag_deleted && !HasDatesOnly() && said.type != meeting_type_appointment &&

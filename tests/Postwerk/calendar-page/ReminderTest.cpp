@@ -174,6 +174,26 @@ TEST_F(Reminder, FollowsOccurrencesThatAreMovedOrCancelled) {
     EXPECT_EQ(Pass("2026-03-12 08:30", "2026-03-13 16:00"), (Texts{L"14:45 Call", L"15:00 Call"}));
 }
 
+// The next one's was taken for shown, and came only when the meeting began.
+TEST_F(Reminder, OfADateThatIsMovedOrCalledOffWhileItStandsThereLeavesTheNextOnes) {
+    const auto put = [&](const std::string& id, const std::string& lines,
+                         const std::string& method = "REQUEST") {
+        diary->Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+            "BEGIN:VCALENDAR\nMETHOD:" + method + "\nBEGIN:VEVENT\nUID:" + id + "\nSUMMARY:" + id + "\n" +
+                lines + "\nEND:VEVENT\nEND:VCALENDAR",
+            {});
+        Written();
+    };
+    const std::string lead = "\nBEGIN:VALARM\nACTION:DISPLAY\nTRIGGER:-PT15M\nEND:VALARM";
+    put("off", "DTSTART:20260312T080000Z\nDTEND:20260312T083000Z\nRRULE:FREQ=DAILY" + lead);
+    put("moved", "DTSTART:20260312T080100Z\nDTEND:20260312T083000Z\nRRULE:FREQ=DAILY" + lead);
+    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 08:50"), (Texts{L"08:45 off", L"08:46 moved"}));
+    put("off", "RECURRENCE-ID:20260312T080000Z\nDTSTART:20260312T080000Z", "CANCEL");
+    put("moved", "RECURRENCE-ID:20260312T080100Z\nDTSTART:20260312T100000Z\nDTEND:20260312T103000Z");
+    EXPECT_EQ(Pass("2026-03-12 08:50", "2026-03-12 11:10", {"dismiss"}), Texts{L"10:45 moved"});
+    EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 08:50"), (Texts{L"08:45 off", L"08:46 moved"}));
+}
+
 TEST_F(Reminder, OfAnAppointmentStoredByAnOlderProgramKeepsItsHourInSummer) {
     diary->Add({{.subject = "Gym",
                  .start = At("2026-03-23 18:00"),

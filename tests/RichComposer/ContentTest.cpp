@@ -408,7 +408,7 @@ TEST_F(ContentTest, LinesOfATerminalThatArePastedOverAWordKeepTheirColumns) {
 }
 
 TEST_F(ContentTest, LinesThatArePastedIntoAListBecomeItsItems) {
-    Services().GetClipboardService()->SetText(L"two\nthree");
+    Services().GetClipboardService()->SetText(L"two\n\nthree\n");
     Load("<ol><li>one</li><li><br></li></ol>");
     Value("getSelection().collapse(body.firstChild.lastChild, 0)");
     PressKey('V', Ctrl);

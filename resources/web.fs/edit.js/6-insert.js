@@ -316,7 +316,9 @@ const Paste = {
   text(text) {
     if (Caret.keepLineEnd())
       text = text.replace(/\r?\n$/, '');
-    const lines = text.split(/\r\n?|\n/);
+    let lines = text.split(/\r\n?|\n/);
+    if (lines.length > 1 && Caret.element.closest('li, td, th')?.localName === 'li')
+      lines = lines.filter(line => line.trim()); // the engine ends the list at an empty item
     Steps.make(() => {
       dropSelectedFrame();
       if (lines.length > Bulk.most) {
@@ -325,7 +327,7 @@ const Paste = {
       } else {
         const { open } = Steps, before = open.length;
         Style.keepPicked(() => {}); // a step of its own, apart from what is typed before and after
-        Bulk.run('insertText', Bulk.spaced(text));
+        Bulk.run('insertText', Bulk.spaced(lines.join('\n')));
         open.push(...new Set(open.splice(before))); // the engine tells of each line, and takes all back at once
       }
     });

@@ -743,6 +743,12 @@ TEST_F(ContentTest, ASpreadsheetsOnlyCellIsPastedIntoTheSentence) {
     PasteHtml("<table width=64><!--StartFragment--><col width=64>\n <tr>\n  <td align=right><font "
               "face=Calibri>47 11</font></td>\n </tr>\n<!--EndFragment--></table>");
     EXPECT_EQ(Body(), "<div>Part 47 11 is there</div>");
+
+    const std::string link = "<a href=\"mailto:ann@x.example\">ann@x.example</a>";
+    Load("<div>Ask Ann today</div>");
+    Select("Ann");
+    PasteHtml("<table><tr><td>" + link + "</td></tr></table>");
+    EXPECT_EQ(Body(), "<div>Ask&nbsp;" + link + "&nbsp;today</div>");
 }
 
 TEST_F(ContentTest, ThePersonWritesOnBelowAPastedTable) {

@@ -250,9 +250,11 @@ const Paste = {
 
   html(text) {
     const cleaned = Clean.html(text), contents = new Map();
-    const value = this.singleCell(cleaned);
-    if (value)
-      return this.text(value);
+    const cell = this.singleCell(cleaned);
+    if (cell?.querySelector('a'))
+      cleaned.replaceChildren(...cell.childNodes);
+    else if (cell)
+      return this.text(this.wordsOf(cell));
     for (const picture of cleaned.querySelectorAll('img[src^="data:" i]')) {
       contents.set(markOwn(picture), picture.getAttribute('src').split(',')[1].replace(/\s/g, ''));
       picture.removeAttribute('src');
@@ -266,13 +268,15 @@ const Paste = {
       this.insert(cleaned.innerHTML, contents);
   },
 
-  // The words of a spreadsheet's only cell. They belong into the sentence, which a table would tear in two. A coloured
-  // table is a box that somebody has made.
+  wordsOf: element => element.textContent.replace(/\s+/g, ' ').trim(),
+
+  // That of a spreadsheet. Its words belong into the sentence, which a table would tear in two. A coloured table is a box
+  // that somebody has made.
   singleCell(root) {
-    const cells = root.querySelectorAll('td, th'), words = root.textContent.replace(/\s+/g, ' ').trim();
-    const isPlain = cells.length === 1 && !cells[0].querySelector(':not(b, font, i, span, u)') &&
+    const cells = root.querySelectorAll('td, th'), words = this.wordsOf(root);
+    const isPlain = cells.length === 1 && !cells[0].querySelector(':not(a, b, font, i, span, u)') &&
                     !cells[0].closest('table[bgcolor], table[style*="background"]');
-    return isPlain && cells[0].textContent.replace(/\s+/g, ' ').trim() === words ? words : '';
+    return isPlain && words && this.wordsOf(cells[0]) === words ? cells[0] : null;
   },
 
   // It may be a file of the person's that a web page has named beside its words. Then these come instead.

@@ -724,7 +724,7 @@ TEST_F(ContentTest, WhatIsInsertedIntoACellOfAQuoteStaysInItsLine) {
         {"<p id=here><br></p>", "<b>new</b>", "<p id=\"here\"><b>new</b></p>"},
         {"<p id=here>old</p>", "<b>new</b>", "<p id=\"here\"><b>new</b></p>"},
         {"<p>question</p><p id=here><br></p>", "<b>new</b>", "<p>question</p><p id=\"here\"><b>new</b></p>"},
-        {"<p>question</p><p id=here><br></p>", list, "<p>question</p><p id=\"here\"></p>" + list},
+        {"<p>question</p><p id=here><br></p>", list, "<p>question</p>" + list},
     };
     for (const auto& [text, pasted, after] : cases) {
         Load("<blockquote type=cite><table><tr><td>Oil</td><td>" + text + "</td><td>4</td></tr></table></blockquote>");
@@ -735,6 +735,14 @@ TEST_F(ContentTest, WhatIsInsertedIntoACellOfAQuoteStaysInItsLine) {
         Value("qzt_editor_undo()");
         EXPECT_EQ(Value("body.textContent"), loaded);
     }
+
+    Load("<blockquote type=cite><table><tr><td id=here>question</td></tr></table></blockquote>");
+    Value("getSelection().collapse(here.firstChild, 5)");
+    PasteHtml("<img src='data:image/png;base64," + std::string(kTinyPng) + "'>");
+    ASSERT_TRUE(Becomes(HasSubstr("src=\"file:")));
+    Value("qzt_editor_undo()");
+    Value("qzt_editor_undo()");
+    EXPECT_EQ(Value("body.textContent"), "question");
 }
 
 TEST_F(ContentTest, ASpreadsheetsOnlyCellIsPastedIntoTheSentence) {

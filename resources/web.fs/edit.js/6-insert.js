@@ -71,25 +71,15 @@ function keepNextBlank() {
   }
 }
 
+// The engine parts a quote for what comes into it. In a list or table it can't, and would put that into the line or cell
+// before. So it sees no quote there.
 function insertAtCaret(html) {
   keepNextBlank();
   const part = Caret.element.closest('li, td, th');
-  isQuoted(part) ? insertIntoQuotedPart(html, part) : run('insertHTML', html);
-}
-
-// The engine would put what comes to the start of a line into the one before, and take an empty line or cell away. A sign
-// that no text holds keeps the place.
-function insertIntoQuotedPart(html, part) {
-  const sign = '\ufdd0';
-  run('insertText', sign);
-  if (part.localName !== 'li') // a list's first item would go on behind the sign
-    html = html.replace(/^\s*(?=<[ou]l\b)/, '<div><br></div>');
+  const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => quote.contains(part));
+  quotes.forEach(quote => quote.setAttribute('type', ''));
   run('insertHTML', html);
-  for (const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT); texts.nextNode();) {
-    const { currentNode: text } = texts, at = text.data.indexOf(sign);
-    if (at >= 0)
-      return Steps.change(() => text.deleteData(at, 1), () => text.insertData(at, sign));
-  }
+  quotes.forEach(quote => quote.setAttribute('type', 'cite'));
 }
 
 function insert(html, onItsOwnLine = false) {

@@ -1169,6 +1169,22 @@ TEST_F(ContentTest, ALongTableOrLogIsPastedWhereThePersonWrites) {
     }
 }
 
+TEST_F(ContentTest, UndoTakesNoWordsAwayWithALongPaste) {
+    const std::string pastes[] = {
+        "Paste.text('row\\n'.repeat(70))",
+        "Paste.html('<p>row</p>'.repeat(70))",
+    };
+    for (const std::string& paste : pastes) {
+        Load("<div><br></div>");
+        Type(L"hello");
+        ASSERT_TRUE(Becomes(HasSubstr("hello")));
+        Value(paste);
+        ASSERT_TRUE(Becomes(HasSubstr("row")));
+        Value("qzt_editor_undo()");
+        EXPECT_EQ(Value("body.textContent"), "hello");
+    }
+}
+
 TEST(PictureFiles, Base64IsDecodedInWholeGroups) {
     const std::pair<const char*, const char*> cases[] = {
         {"Zg==", "f"},        {"Zm8=", "fo"},        {"Zm9v", "foo"},

@@ -106,6 +106,7 @@ const Bulk = {
   blocks: 'address, blockquote, br, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, table, tr',
 
   insert(nodes) {
+    Caret.endTyping();
     const after = this.split(), before = after.previousSibling;
     const item = after.localName === 'li' ? after.cloneNode(false) : null;
     item?.append(...nodes);
@@ -315,12 +316,12 @@ const Paste = {
       lines = lines.filter(line => line.trim()); // the engine ends the list at an empty item
     Steps.make(() => {
       dropSelectedFrame();
+      const { open } = Steps, before = open.length;
+      Style.keepPicked(() => {}); // a step of its own, apart from what is typed before and after
       if (lines.length > Bulk.most) {
         Bulk.insertLines(lines);
         Caret.reveal();
       } else {
-        const { open } = Steps, before = open.length;
-        Style.keepPicked(() => {}); // a step of its own, apart from what is typed before and after
         Bulk.run('insertText', Bulk.spaced(lines.join('\n')));
         open.push(...new Set(open.splice(before))); // the engine tells of each line, and takes all back at once
       }

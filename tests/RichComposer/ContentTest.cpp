@@ -1173,13 +1173,14 @@ TEST_F(ContentTest, UndoTakesNoWordsAwayWithALongPaste) {
     const std::string pastes[] = {
         "Paste.text('row\\n'.repeat(70))",
         "Paste.html('<p>row</p>'.repeat(70))",
+        "Paste.html('<p>row</p>'.repeat(70) + '<img src=\"data:image/png;base64," + std::string(kTinyPng) + "\">')",
     };
     for (const std::string& paste : pastes) {
         Load("<div><br></div>");
         Type(L"hello");
         ASSERT_TRUE(Becomes(HasSubstr("hello")));
         Value(paste);
-        ASSERT_TRUE(Becomes(HasSubstr("row")));
+        ASSERT_TRUE(Becomes(HasSubstr("row"))); // once its pictures are stored
         Value("qzt_editor_undo()");
         EXPECT_EQ(Value("body.textContent"), "hello");
     }

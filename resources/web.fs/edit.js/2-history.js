@@ -79,10 +79,13 @@ const Steps = {
   },
 };
 
-// The order within a tag does not count: the browser puts undone attributes and styles back at other places.
+const storedAddress = new RegExp(`(<img [^>]*${PICTURE_ID}="[^"]*"[^>]*) src="[^"]*"`, 'g');
+
+// The order within a tag does not count: the browser puts undone attributes and styles back at other places. Nor does where
+// a pasted picture is stored, which comes later.
 function fingerprint() {
   const html = body.innerHTML.replace(Steps.arrived.text, () => Steps.arrived.mark)
-    .replace(Signature.own()?.outerHTML ?? '', '').replaceAll(` ${ANSWERED}=""`, '');
+    .replace(Signature.own()?.outerHTML ?? '', '').replaceAll(` ${ANSWERED}=""`, '').replace(storedAddress, '$1');
   let whole = 0, tag = null;
   for (let i = 0; i < html.length; ++i) {
     const code = html.charCodeAt(i);

@@ -117,7 +117,7 @@ export class MailFrame {
         this.#root.addEventListener('click', event => this.#followLink(event));
         if (this.#found.length)
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
-        this.#root.addEventListener('keydown', event => this.isEndless || turnPage(event));
+        this.#root.addEventListener('keydown', event => turnPage(event, this.isEndless ? this.element.contentWindow : window));
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
         watchCopying(this.element, this.#body, this.#styles, isSpam);
         this.#root.addEventListener('load', ({target}) => {

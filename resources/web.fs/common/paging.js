@@ -3,15 +3,20 @@
 const SEEN_AGAIN = 40; // pixels of the page before, so that each line is seen whole
 
 // By the space bar the engine scrolls only the frame that has the keyboard, and by any key it passes over the lines that are
-// covered by what stays in its place, as the field for an answer.
-export function turnPage(event) {
+// covered by what stays in its place, as the field for an answer. `text`: the window of a mail that scrolls in its own frame,
+// which is much higher than what is seen of it.
+export function turnPage(event, text = window) {
     const way = event.key === ' ' ? (event.shiftKey ? -1 : 1) : !event.shiftKey && {PageDown: 1, PageUp: -1}[event.key];
     if (!way || event.ctrlKey || event.altKey || event.metaKey)
         return;
     event.preventDefault();
     const covers = [...document.querySelectorAll('.reply, .correspondent')];
-    const inSight = covers.reduce((height, {offsetHeight}) => height - offsetHeight, innerHeight);
-    scrollBy(0, way * Math.max(inSight - SEEN_AGAIN, inSight / 2));
+    const above = Math.max(0, text.frameElement?.getBoundingClientRect().top ?? 0);
+    const inSight = covers.reduce((height, {offsetHeight}) => height - offsetHeight, innerHeight - above);
+    const distance = way * Math.max(inSight - SEEN_AGAIN, inSight / 2), before = text.scrollY;
+    text.scrollBy(0, distance);
+    if (text.scrollY === before)
+        scrollBy(0, distance);
 }
 
 // A text that is longer than its field is turned itself.

@@ -379,6 +379,22 @@ TEST_F(MailBody, IsReadOnWithoutPassingOverWhatTheReplyCovers) {
     EXPECT_EQ(pane.page.Eval("scrollY < $('.reply').getBoundingClientRect().top - 20"), "true");
 }
 
+TEST_F(MailBody, IsTurnedPageByPageAlsoWhereItScrollsInItsOwnFrame) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html(Repeat("<p>words</p>", 4000))));
+    ASSERT_TRUE(pane.page.Becomes("frames()[0].documentElement.classList.contains('endless')"));
+    pane.page.Click("frames()[0].querySelector('p')");
+    for (const int key : {int{' '}, int{ZQ::Testing::KeyPageDown}}) {
+        pane.page.Eval("frames()[0].defaultView.scrollTo(0, 0)");
+        PressKey(key);
+        EXPECT_TRUE(pane.page.Becomes("frames()[0].defaultView.scrollY > 50"));
+        EXPECT_EQ(pane.page.Eval("frames()[0].defaultView.scrollY < innerHeight"), "true") << key;
+    }
+    pane.page.Eval("frames()[0].defaultView.scrollTo(0, 1e6)"); // the rest of it lies further down in the page
+    PressKey(ZQ::Testing::KeyPageDown);
+    EXPECT_TRUE(pane.page.Becomes("scrollY > 50"));
+}
+
 TEST_F(MailBody, TakesTheDarkLookUnlessItHasColoursOfItsOwn) {
     const int first = Add(Html("<p style=\"border-color:red\">No colours of its own.</p>"));
     AddAnswer(first,

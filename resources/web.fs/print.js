@@ -22,6 +22,7 @@ style.replaceSync(`
     .print-body img { max-width: 100%; }
     .print-body img[target] { height: auto !important; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }
+    .print-body.plain { unicode-bidi: plaintext; }
     .print-body[data-loading]::before { content: attr(data-loading); }
     .print-files { margin: -8px 0 20px; padding: 0 0 12px; border-bottom: 1px solid; font: var(--font_normal); list-style: none; }
     .print-files:empty { display: none; }

@@ -38,7 +38,8 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.paper { color-scheme: light; background: var(--paper); }
     html.paper body { color: var(--paper_text); line-height: normal; }
     html.plain body, pre, code, tt, kbd, samp { font-variant-ligatures: none; }
-    html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; unicode-bidi: plaintext; }
+    html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; }
+    html.plain :is(body, div) { unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }
     pre { white-space: pre-wrap; }
     img { overflow: hidden; max-width: var(--width); }

@@ -36,6 +36,28 @@ TEST_F(MailBody, PlainTextKeepsItsBlanksAndGetsLinks) {
     pane.page.SavePictures("plain");
 }
 
+TEST_F(MailBody, PlainLinesBeginAtTheRightWhereTheyAreReadFromThere) {
+    // Whether the last letter stands left of the first one.
+    constexpr char kReadsFromTheRight[] =
+        "(text => { const range = document.createRange();"
+        "const left = index => (range.setStart(text, index), range.setEnd(text, index + 1), "
+        "range.getBoundingClientRect().left);"
+        "return left(text.length - 1) < left(text.length - 6); })";
+    const int mail = Add("Yes<br><br>On 3 May, ann@example.org wrote:<br>&gt; שלום TK12 עולם");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    EXPECT_EQ(pane.page.Eval(std::string(kReadsFromTheRight) +
+                             "(frames()[0].querySelector('[data-quoted]').lastChild)"),
+              "true");
+    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
+                                                 account.Services().EMailInfoManager()->GetEMail(mail));
+    const auto window = WindowWithId("email_print");
+    const PageProbe paper(window->FindControl("viewer"));
+    EXPECT_TRUE(paper.Becomes("!!$('.print-body.plain')?.lastChild"));
+    EXPECT_EQ(paper.Eval(std::string(kReadsFromTheRight) + "($('.print-body').lastChild)"), "true");
+    window->Close(1);
+}
+
 // As programs do that keep lines short.
 TEST_F(MailBody, AnAddressInItsBracketsIsWholeThoughItWasBrokenOverLines) {
     const Pane pane(account.Context());

@@ -9,22 +9,29 @@ export const isPlainText = html => !html.startsWith('<div class="zorvan-mail');
 export const joinAddresses = html =>
     html.replace(/&lt;https?:\/\/(?:(?!&[lg]t;)[^\s<>]|<br>(?!&[lg]t;)(?=[^\s<>])){1,4000}&gt;/gi, address => address.replaceAll('<br>', ''));
 
-// Marks a closing run of quoted lines, with the line that announces it, unless nothing would be left.
+// Marks a closing run of quoted lines, with the line that announces it, unless nothing would be left. A signature or a
+// mailing list's own lines may follow below a rule.
 export function markClosingQuote(html) {
     const lines = html.split('<br>');
     const isBlank = line => line.trim() === '';
     const isQuoted = line => line.startsWith('&gt;');
-    let start = lines.length;
+    let end = lines.findLastIndex(isQuoted) + 1, start = end;
+    if (end === 0)
+        return html;
+    while (end < lines.length && isBlank(lines[end]))
+        ++end;
+    if (end < lines.length && !/^(--|_{20,})\s*$/.test(lines[end]))
+        return html;
     while (start > 0 && (isQuoted(lines[start - 1]) || isBlank(lines[start - 1])))
         --start;
-    if (!lines.slice(start).some(isQuoted))
-        return html;
     if (/[\d@].*[:：]\s*$/.test(lines[start - 1]?.slice(-300) ?? ''))
         --start;
     while (start > 0 && isBlank(lines[start - 1]))
         --start;
-    return start === 0 ? html :
-        `${lines.slice(0, start).join('<br>')}<div data-quoted>${lines.slice(start).join('<br>')}</div>`;
+    if (start === 0)
+        return html;
+    const rest = end < lines.length ? `<div>${lines.slice(end).join('<br>')}</div>` : '';
+    return `${lines.slice(0, start).join('<br>')}<div data-quoted>${lines.slice(start, end).join('<br>')}</div>${rest}`;
 }
 
 // A web address ends before a sentence's last mark, before a bracket that it has not opened, and before a sign that turns

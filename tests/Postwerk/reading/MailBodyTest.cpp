@@ -58,6 +58,27 @@ TEST_F(MailBody, PlainLinesBeginAtTheRightWhereTheyAreReadFromThere) {
     window->Close(1);
 }
 
+// They add lines of their own below it, as some programs do with the signature.
+TEST_F(MailBody, FoldsTheQuoteInAnAnswerToAMailingList) {
+    constexpr char kRule[] = "_______________________________________________";
+    const std::pair<std::string, std::string> cases[] = {
+        {std::string(kRule) + "<br>list@example.org", std::string("Yes\n") + kRule + "\nlist@example.org"},
+        {"<br>-- <br>Ben", "Yes\n-- \nBen"},
+        {"<br>So do I.", "Yes\n\nOn 3 May, ann@example.org wrote:\n> I agree.\n\nSo do I."},
+    };
+    const Pane pane(account.Context());
+    for (const auto& [rest, shown] : cases) {
+        const int mail = Add("I agree.");
+        SetReferences(mail);
+        AddAnswer(mail, "Yes<br><br>On 3 May, ann@example.org wrote:<br>&gt; I agree.<br>" + rest);
+        pane.ShowMail(mail);
+        // As it would be copied, too.
+        EXPECT_EQ(pane.page.Eval("(mail => (mail.getSelection().selectAllChildren(mail.body), "
+                                 "String(mail.getSelection())))(frames().at(-1))"),
+                  shown);
+    }
+}
+
 // As programs do that keep lines short.
 TEST_F(MailBody, AnAddressInItsBracketsIsWholeThoughItWasBrokenOverLines) {
     const Pane pane(account.Context());

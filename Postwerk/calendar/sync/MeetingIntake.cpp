@@ -49,6 +49,24 @@ void RemindOfNext(CEMailMeetingBean& meeting) {
         meeting.flag = meeting_flag_normal;
 }
 
+// One that has become the next is announced before the one that was.
+void RemindBefore(CEMailMeetingBean& meeting, int start) {
+    if (start <= TimeHelper::Now() || meeting.alertlead == 0)
+        return;
+    const int alert = ReminderTimes::First(start, meeting.alertlead);
+    meeting.alerttime = meeting.alerttime == 0 ? alert : std::min(meeting.alerttime, alert);
+}
+
+// A word on the whole series repeats what has long been known of its dates.
+void RemindOfNewlyMoved(CEMailMeetingBean& meeting, const std::string& former) {
+    const CChangedOccurrences dates(meeting.occurrences), known(former);
+    for (const auto& [original, change] : dates.Get()) {
+        const auto before = known.Get().find(original);
+        if (change.start != (before == known.Get().end() ? original : before->second.start))
+            RemindBefore(meeting, change.start);
+    }
+}
+
 } // namespace
 
 CMeetingIntake::CMeetingIntake(CCalendarDatabaseManager& calendar, const std::string& ownAddress,
@@ -350,12 +368,9 @@ void CMeetingIntake::MoveToMail() {
 void CMeetingIntake::ChangeDates(const CChangedOccurrences& dates, int time) {
     m_meeting->occurrences = dates.GetText();
     RemindOfNext(*m_meeting.GetBean());
-    // One that has become the next is announced before the one that was.
     for (const auto& [original, change] : dates.Get())
-        if (change.told == time && change.start > TimeHelper::Now() && m_meeting->alertlead != 0) {
-            const int alert = ReminderTimes::First(change.start, m_meeting->alertlead);
-            m_meeting->alerttime = m_meeting->alerttime == 0 ? alert : std::min(m_meeting->alerttime, alert);
-        }
+        if (change.told == time)
+            RemindBefore(*m_meeting.GetBean(), change.start);
     m_meeting.Update();
 }
 
@@ -434,6 +449,7 @@ void CMeetingIntake::TakeOver(CEMailMeetingBean said, bool hasSameRule) {
         if (m_meeting->flag == meeting_flag_reminded)
             said.flag = meeting_flag_reminded;
         RemindOfNext(said);
+        RemindOfNewlyMoved(said, m_meeting->occurrences);
     }
     // What the person has taken off stays so, while what was cancelled may be held after all.
     if (m_meeting->flag == meeting_flag_deleted && !HasDatesOnly() && said.type != meeting_type_appointment &&

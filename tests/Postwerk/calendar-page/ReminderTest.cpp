@@ -194,6 +194,22 @@ TEST_F(Reminder, OfADateThatIsMovedOrCalledOffWhileItStandsThereLeavesTheNextOne
     EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 08:50"), (Texts{L"08:45 off", L"08:46 moved"}));
 }
 
+TEST_F(Reminder, ComesOfADateThatAWordOnTheWholeSeriesPutsEarlier) {
+    const std::string series = "BEGIN:VEVENT\nUID:team\nSUMMARY:team\nDTSTART:20260312T140000Z\n"
+                               "DTEND:20260312T143000Z\nRRULE:FREQ=DAILY\nEND:VEVENT\n";
+    const auto put = [&](const std::string& more) {
+        diary->Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+            "BEGIN:VCALENDAR\nMETHOD:REQUEST\n" + series + more + "END:VCALENDAR", {});
+        Written();
+    };
+    put("");
+    EXPECT_EQ(Pass("2026-03-12 14:40", "2026-03-12 14:50", {"dismiss"}), Texts{L"14:45 team"});
+    put("BEGIN:VEVENT\nUID:team\nSUMMARY:team\nRECURRENCE-ID:20260313T140000Z\n"
+        "DTSTART:20260313T090000Z\nDTEND:20260313T093000Z\nEND:VEVENT\n");
+    EXPECT_EQ(Pass("2026-03-13 09:40", "2026-03-13 10:10", {"dismiss"}), Texts{L"09:45 team"});
+    EXPECT_EQ(Pass("2026-03-13 14:40", "2026-03-14 14:50", {"dismiss"}), Texts{L"14:45 team"});
+}
+
 TEST_F(Reminder, OfAnAppointmentStoredByAnOlderProgramKeepsItsHourInSummer) {
     diary->Add({{.subject = "Gym",
                  .start = At("2026-03-23 18:00"),

@@ -40,13 +40,29 @@ bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other)
     return facts(one) == facts(other);
 }
 
-// What was shown for an occurrence that has been moved or called off since was not for the next one.
-void RemindOfNext(CEMailMeetingBean& meeting) {
-    const CChangedOccurrences dates(meeting.occurrences);
-    const auto shown = dates.Get().find(meeting.alerttime + meeting.alertlead);
-    if (meeting.flag == meeting_flag_reminded && shown != dates.Get().end() &&
-        shown->second.start != shown->first)
-        meeting.flag = meeting_flag_normal;
+// Calls visit(original, start before, start now) for each occurrence that has been moved or called off.
+template <class Visit>
+void ForNewlyMoved(const CEMailMeetingBean& meeting, const std::string& former, const Visit& visit) {
+    const CChangedOccurrences dates(meeting.occurrences), known(former);
+    for (const auto& [original, change] : dates.Get()) {
+        const auto before = known.Get().find(original);
+        const int start = before == known.Get().end() ? original : before->second.start;
+        if (start != change.start)
+            visit(original, start, change.start);
+    }
+}
+
+// A reminder of an occurrence that has been moved or called off since, shown or not, becomes that of the next
+// one: whoever reads it takes an original start that was left for the one that follows.
+void RemindOfNext(CEMailMeetingBean& meeting, const std::string& former) {
+    const int reminded = meeting.alerttime + meeting.alertlead;
+    ForNewlyMoved(meeting, former, [&](int original, int before, int) {
+        if (before != reminded || meeting.alerttime == 0)
+            return;
+        meeting.alerttime = ReminderTimes::First(original, meeting.alertlead);
+        if (meeting.flag == meeting_flag_reminded)
+            meeting.flag = meeting_flag_normal;
+    });
 }
 
 // One that has become the next is announced before the one that was.
@@ -55,16 +71,6 @@ void RemindBefore(CEMailMeetingBean& meeting, int start) {
         return;
     const int alert = ReminderTimes::First(start, meeting.alertlead);
     meeting.alerttime = meeting.alerttime == 0 ? alert : std::min(meeting.alerttime, alert);
-}
-
-// A word on the whole series repeats what has long been known of its dates.
-void RemindOfNewlyMoved(CEMailMeetingBean& meeting, const std::string& former) {
-    const CChangedOccurrences dates(meeting.occurrences), known(former);
-    for (const auto& [original, change] : dates.Get()) {
-        const auto before = known.Get().find(original);
-        if (change.start != (before == known.Get().end() ? original : before->second.start))
-            RemindBefore(meeting, change.start);
-    }
 }
 
 } // namespace
@@ -366,8 +372,8 @@ void CMeetingIntake::MoveToMail() {
 }
 
 void CMeetingIntake::ChangeDates(const CChangedOccurrences& dates, int time) {
-    m_meeting->occurrences = dates.GetText();
-    RemindOfNext(*m_meeting.GetBean());
+    const std::string former = std::exchange(m_meeting->occurrences, dates.GetText());
+    RemindOfNext(*m_meeting.GetBean(), former);
     for (const auto& [original, change] : dates.Get())
         if (change.told == time)
             RemindBefore(*m_meeting.GetBean(), change.start);
@@ -448,8 +454,8 @@ void CMeetingIntake::TakeOver(CEMailMeetingBean said, bool hasSameRule) {
         said.snoozed = m_meeting->snoozed;
         if (m_meeting->flag == meeting_flag_reminded)
             said.flag = meeting_flag_reminded;
-        RemindOfNext(said);
-        RemindOfNewlyMoved(said, m_meeting->occurrences);
+        RemindOfNext(said, m_meeting->occurrences);
+        ForNewlyMoved(said, m_meeting->occurrences, [&](int, int, int start) { RemindBefore(said, start); });
     }
     // What the person has taken off stays so, while what was cancelled may be held after all.
     if (m_meeting->flag == meeting_flag_deleted && !HasDatesOnly() && said.type != meeting_type_appointment &&

@@ -65,6 +65,15 @@ protected:
                      .frequency = frequency}});
     }
 
+    void Hear(const std::string& events, const std::string& method = "REQUEST") {
+        diary->Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+            "BEGIN:VCALENDAR\nMETHOD:" + method + "\n" + events + "END:VCALENDAR", {});
+        Written();
+    }
+    static std::string Event(const std::string& name, const std::string& lines) {
+        return "BEGIN:VEVENT\nUID:" + name + "\nSUMMARY:" + name + "\n" + lines + "\nEND:VEVENT\n";
+    }
+
     UI::CCalendarAlarmTimerProxy timer;
     std::optional<Diary> diary;
 };
@@ -176,38 +185,41 @@ TEST_F(Reminder, FollowsOccurrencesThatAreMovedOrCancelled) {
 
 // The next one's was taken for shown, and came only when the meeting began.
 TEST_F(Reminder, OfADateThatIsMovedOrCalledOffWhileItStandsThereLeavesTheNextOnes) {
-    const auto put = [&](const std::string& id, const std::string& lines,
-                         const std::string& method = "REQUEST") {
-        diary->Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
-            "BEGIN:VCALENDAR\nMETHOD:" + method + "\nBEGIN:VEVENT\nUID:" + id + "\nSUMMARY:" + id + "\n" +
-                lines + "\nEND:VEVENT\nEND:VCALENDAR",
-            {});
-        Written();
-    };
-    const std::string lead = "\nBEGIN:VALARM\nACTION:DISPLAY\nTRIGGER:-PT15M\nEND:VALARM";
-    put("off", "DTSTART:20260312T080000Z\nDTEND:20260312T083000Z\nRRULE:FREQ=DAILY" + lead);
-    put("moved", "DTSTART:20260312T080100Z\nDTEND:20260312T083000Z\nRRULE:FREQ=DAILY" + lead);
+    Hear(Event("off", "DTSTART:20260312T080000Z\nDTEND:20260312T083000Z\nRRULE:FREQ=DAILY"));
+    Hear(Event("moved", "DTSTART:20260312T080100Z\nDTEND:20260312T083000Z\nRRULE:FREQ=DAILY"));
     EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 08:50"), (Texts{L"08:45 off", L"08:46 moved"}));
-    put("off", "RECURRENCE-ID:20260312T080000Z\nDTSTART:20260312T080000Z", "CANCEL");
-    put("moved", "RECURRENCE-ID:20260312T080100Z\nDTSTART:20260312T100000Z\nDTEND:20260312T103000Z");
+    Hear(Event("off", "RECURRENCE-ID:20260312T080000Z\nDTSTART:20260312T080000Z"), "CANCEL");
+    Hear(Event("moved", "RECURRENCE-ID:20260312T080100Z\nDTSTART:20260312T100000Z\nDTEND:20260312T103000Z"));
     EXPECT_EQ(Pass("2026-03-12 08:50", "2026-03-12 11:10", {"dismiss"}), Texts{L"10:45 moved"});
     EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 08:50"), (Texts{L"08:45 off", L"08:46 moved"}));
 }
 
 TEST_F(Reminder, ComesOfADateThatAWordOnTheWholeSeriesPutsEarlier) {
-    const std::string series = "BEGIN:VEVENT\nUID:team\nSUMMARY:team\nDTSTART:20260312T140000Z\n"
-                               "DTEND:20260312T143000Z\nRRULE:FREQ=DAILY\nEND:VEVENT\n";
-    const auto put = [&](const std::string& more) {
-        diary->Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
-            "BEGIN:VCALENDAR\nMETHOD:REQUEST\n" + series + more + "END:VCALENDAR", {});
-        Written();
-    };
-    put("");
+    const std::string series =
+        Event("team", "DTSTART:20260312T140000Z\nDTEND:20260312T143000Z\nRRULE:FREQ=DAILY");
+    Hear(series);
     EXPECT_EQ(Pass("2026-03-12 14:40", "2026-03-12 14:50", {"dismiss"}), Texts{L"14:45 team"});
-    put("BEGIN:VEVENT\nUID:team\nSUMMARY:team\nRECURRENCE-ID:20260313T140000Z\n"
-        "DTSTART:20260313T090000Z\nDTEND:20260313T093000Z\nEND:VEVENT\n");
+    Hear(series +
+         Event("team", "RECURRENCE-ID:20260313T140000Z\nDTSTART:20260313T090000Z\nDTEND:20260313T093000Z"));
     EXPECT_EQ(Pass("2026-03-13 09:40", "2026-03-13 10:10", {"dismiss"}), Texts{L"09:45 team"});
     EXPECT_EQ(Pass("2026-03-13 14:40", "2026-03-14 14:50", {"dismiss"}), Texts{L"14:45 team"});
+}
+
+// It came at the time that no longer held, and named that of another date.
+TEST_F(Reminder, GoesWithAMovedDateThatIsCalledOffOrMovedAgain) {
+    const std::string date = "RECURRENCE-ID:20260312T140000Z\nDTSTART:20260312T";
+    for (const char* name : {"off", "off late", "moved"}) {
+        Hear(Event(name, "DTSTART:20260312T140000Z\nDTEND:20260312T143000Z\nRRULE:FREQ=DAILY"));
+        Hear(Event(name, date + "090000Z\nDTEND:20260312T093000Z"));
+    }
+    Hear(Event("off", date + "090000Z"), "CANCEL");
+    Hear(Event("moved", date + "110000Z\nDTEND:20260312T113000Z"));
+    EXPECT_EQ(Pass("2026-03-12 09:40", "2026-03-12 09:50"), Texts{L"09:45 off late"});
+    Hear(Event("off late", date + "090000Z"), "CANCEL");
+    EXPECT_TRUE(diary->Meetings().GetAllAlertList(At("2026-03-12 09:50")).empty());
+    EXPECT_EQ(Pass("2026-03-12 09:50", "2026-03-12 15:10", {"dismiss"}), Texts{L"11:45 moved"});
+    EXPECT_THAT(Pass("2026-03-13 14:40", "2026-03-13 14:50"),
+                testing::UnorderedElementsAre(L"14:45 off", L"14:45 off late", L"14:45 moved"));
 }
 
 TEST_F(Reminder, OfAnAppointmentStoredByAnOlderProgramKeepsItsHourInSummer) {

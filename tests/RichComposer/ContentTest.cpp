@@ -725,6 +725,8 @@ TEST_F(ContentTest, WhatIsInsertedIntoACellOfAQuoteStaysInItsLine) {
         {"<p id=here>old</p>", "<b>new</b>", "<p id=\"here\"><b>new</b></p>"},
         {"<p>question</p><p id=here><br></p>", "<b>new</b>", "<p>question</p><p id=\"here\"><b>new</b></p>"},
         {"<p>question</p><p id=here><br></p>", list, "<p>question</p>" + list},
+        {"<blockquote type=cite><p>question</p><p id=here><br></p></blockquote>", "<b>new</b>",
+         "<blockquote type=\"cite\" data-qzt-answered=\"\"><p>question</p><p id=\"here\"><b>new</b></p></blockquote>"},
     };
     for (const auto& [text, pasted, after] : cases) {
         Load("<blockquote type=cite><table><tr><td>Oil</td><td>" + text + "</td><td>4</td></tr></table></blockquote>");

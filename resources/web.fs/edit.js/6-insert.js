@@ -75,8 +75,8 @@ function keepNextBlank() {
 // before. So it sees no quote there.
 function insertAtCaret(html) {
   keepNextBlank();
-  const part = Caret.element.closest('li, td, th');
-  const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => quote.contains(part));
+  const place = Caret.element, isInPart = place.closest('li, td, th');
+  const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => isInPart && quote.contains(place));
   quotes.forEach(quote => quote.setAttribute('type', ''));
   run('insertHTML', html);
   quotes.forEach(quote => quote.setAttribute('type', 'cite'));

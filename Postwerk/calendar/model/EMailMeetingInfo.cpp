@@ -144,6 +144,10 @@ bool CEMailMeetingInfo::IsOwn() const {
     return AsciiText::Lower(GetOrganizer()) == __OwnAddress();
 }
 
+bool CEMailMeetingInfo::MayBeForged() const {
+    return IsOwn() && GetInviter() == EMailNS::kSomebody;
+}
+
 bool CEMailMeetingInfo::HasAttachmet() const {
     if (!IsAppointment()) {
         const auto mail = GetInvitation();

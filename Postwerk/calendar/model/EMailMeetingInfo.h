@@ -71,6 +71,8 @@ public:
     bool LastsDays() const; // some programs write a whole day as 24 hours
     bool IsAppointment() const { return m_row->type == EMailNS::meeting_type_appointment; }
     bool IsOwn() const; // the account is its organizer
+    // Anybody can invite in the person's name, and Sent doesn't have this one.
+    bool MayBeForged() const;
     bool HasAttachmet() const;
 
     rule_info_ptr GetRule(); // null when it doesn't recur

@@ -138,7 +138,9 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
     const std::string& inviter = meeting.GetInviter();
     const bool isByAnother = !inviter.empty() && inviter != address && inviter != own;
-    if (!isByAnother || meeting.IsOwn())
+    if (meeting.IsOwn())
+        return meeting.MayBeForged() ? Text("not_in_sent", shown) : shown;
+    if (!isByAnother)
         return shown;
     return shown + L" (" + Wide(inviter == EMailNS::kSomebody ? own : inviter) + L")";
 }

@@ -180,8 +180,9 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     const told_t told = ToldBy(m_emailRecordId, *meeting);
     const auto& [start, end, method, topic, place, notes, isOneOfSeries] = told;
     card["meetingId"] = m_meetingId;
-    card["organizer"] =
-        Json::object{{"nickName", Utf8(Organizer(*meeting))}, {"address", meeting->GetOrganizer()}};
+    card["organizer"] = Json::object{{"nickName", Utf8(Organizer(*meeting))},
+                                     {"address", meeting->GetOrganizer()},
+                                     {"mayBeForged", meeting->MayBeForged()}};
     card["topic"] = topic;
     card["address"] = place;
     card["method"] = method;

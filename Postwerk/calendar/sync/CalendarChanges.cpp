@@ -66,8 +66,9 @@ void PutInJunk(calendar_t& calendar, const std::string& meetingId, int mailId,
         if (AsciiText::Lower(member->email) == own && IsYes(member->response))
             return;
     ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
-        // Anybody can answer an invitation that the person has never sent.
-        const bool isPersons = meeting.organizer == own && !IsAnswer(meeting.meetingmethod);
+        // Anybody can answer an invitation that the person has never sent, or invite in the person's name.
+        const bool isPersons =
+            meeting.organizer == own && meeting.inviter != kSomebody && !IsAnswer(meeting.meetingmethod);
         if (IsOff(meeting.flag) || meeting.emailrecordid != mailId || isPersons)
             return false;
         meeting.flag = meeting_flag_junk;

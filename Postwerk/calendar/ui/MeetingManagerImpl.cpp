@@ -101,11 +101,13 @@ void CMeetingManagerImpl::AskAndDelete(const std::string& id) {
     if (!meeting)
         return;
     const bool isSeries = meeting->GetRule() != nullptr;
-    const bool isAnnounced = !meeting->IsAppointment() && meeting->IsOwn() && !__HasBegun(*meeting);
+    // Whom a stranger has named as guests have never heard of it.
+    const bool isOwn = meeting->IsOwn() && !meeting->MayBeForged();
+    const bool isAnnounced = !meeting->IsAppointment() && isOwn && !__HasBegun(*meeting);
     const char* question = isSeries ? "Delete %1% with all its occurrences?" : "Delete %1%?";
     if (isAnnounced)
         question = isSeries ? "Cancel %1% with all its occurrences?" : "Cancel %1%?";
-    else if (!meeting->IsAppointment() && !meeting->IsOwn())
+    else if (!meeting->IsAppointment() && !isOwn)
         question = isSeries ? "Delete %1% with all its occurrences? The organizer will not be told."
                             : "Delete %1%? The organizer will not be told.";
     const auto self = Of(GetContext()); // over the question
@@ -113,7 +115,7 @@ void CMeetingManagerImpl::AskAndDelete(const std::string& id) {
         return;
     if (meeting->IsAppointment())
         RemoveAppointment(id);
-    else if (meeting->IsOwn())
+    else if (isOwn)
         CancelMeeting(id);
     else
         DeleteMeeting(id);

@@ -45,7 +45,8 @@ function facts(meeting, me) {
         time,
         meeting.ruleStr && fact('icon_repeat', meeting.ruleStr),
         meeting.address && place(meeting.address),
-        meeting.organizer.address && Object.assign(fact('icon_organizer', shortName(meeting.organizer, me)), {title: meeting.organizer.address}),
+        meeting.organizer.address &&
+            Object.assign(fact('icon_organizer', shortName(meeting.organizer, !meeting.organizer.mayBeForged && me)), {title: meeting.organizer.address}),
         attendees.length > 0 && el('.attendees', {}, attendees.map(person => attendee(person, me))),
         meeting.hasConflict && !meeting.expired &&
             el('.conflict', {}, fact('icon_conflict', button('link', showConflict, text('conflict')))),

@@ -365,20 +365,28 @@ TEST_F(CalendarPage, AnInvitationToAllDaysHidesNoOther) {
 
 TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
     const int mail = diary.AddMail({.folderId = diary.AddFolder("Trips"), .subject = "Ticket"});
-    diary.Add(
-        {{.subject = "Invited", .start = At("2026-03-12 09:00"), .answer = "ACCEPTED"},
-         {.subject = "Mine", .start = At("2026-03-12 10:00"), .organizer = "Me@Example.org"},
-         {.subject = "Bank", .start = At("2026-03-12 11:00"), .appointment = true},
-         {.subject = "Train", .start = At("2026-03-12 12:00"), .appointment = true, .linkedMail = mail}});
+    diary.Add({{.subject = "Invited", .start = At("2026-03-12 09:00"), .answer = "ACCEPTED"},
+               {.subject = "Mine", .start = At("2026-03-12 10:00"), .organizer = "Me@Example.org"},
+               {.subject = "Bank", .start = At("2026-03-12 11:00"), .appointment = true},
+               {.subject = "Train", .start = At("2026-03-12 12:00"), .appointment = true, .linkedMail = mail},
+               // Anybody can write in the person's name.
+               {.subject = "Resigning",
+                .start = At("2026-03-12 13:00"),
+                .organizer = "me@example.org",
+                .inviter = "?"}});
     Open();
-    EXPECT_EQ(day.TextsOf("ical_state"),
-              (Texts{Said("Accepted"), Said("Promoter"), Said("Appointment"), Said("Appointment")}));
+    EXPECT_EQ(day.TextsOf("ical_state"), (Texts{Said("Accepted"), Said("Promoter"), Said("Appointment"),
+                                                Said("Appointment"), Said("Untreated")}));
+    EXPECT_THAT(PluginNS::MeetingTexts::Organizer(*diary.Meetings().GetMeeting("Resigning")),
+                testing::HasSubstr(LangUtils::GetMText("EMailBoxTypeSent")));
 
     const std::pair<const wchar_t*, Texts> menus[] = {
         {L"Invited", {Said("Open"), Said("Accept"), Said("Tentative"), Said("Decline"), Said("Delete")}},
         {L"Mine", {Said("Open"), Said("Update the meeting"), Said("Cancel the meeting")}},
         {L"Bank", {Said("Open"), Said("Edit"), Said("Delete")}},
         {L"Train", {Said("Open the appointment"), Said("Open its mail"), Said("Edit"), Said("Delete")}},
+        {L"Resigning",
+         {Said("Open"), Said("Update the meeting"), Said("Cancel the meeting"), Said("Delete")}},
     };
     for (const auto& [subject, titles] : menus) {
         RightClick(day[subject]);
@@ -387,6 +395,11 @@ TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
         PressKey(ZQ::Types::KeyEscape);
         Settle();
     }
+
+    RightClick(day[L"Resigning"]); // which writes to none of the guests that a stranger has named
+    AnswerMessageBox(ZQ::UI::AnswerOK);
+    Pick("Delete");
+    EXPECT_SOON(day.Titles().size(), 4u);
 
     ZQ::Testing::Click(day[L"Train"]);
     ZQ::Testing::Click(day[L"Invited"]);

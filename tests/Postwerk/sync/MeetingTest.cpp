@@ -619,13 +619,17 @@ TEST_F(Meetings, WhatThePersonFilesAsJunkIsOffUnlessTheyHaveSaidYes) {
                 Calendar("REPLY", kTimes + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n", "pills"),
                 "Ann@", "me@"),
             "carl@example.org");
+    // And anybody can invite in the person's name.
+    Receive(4, boost::replace_all_copy(Calendar("REQUEST", kTimes + kMe, "resigning"), "Ann@", "me@"),
+            "me@example.org");
     for (const int folder : {junk, m_inbox}) {
         id_set_t links;
         for (const std::string& id : Sql("select recordId from emailFolderLinkBean_t"))
             links.insert(std::stoi(id));
         Writer().AsyncMoveLinks(links, folder, {});
         const std::string flag = folder == junk ? "3" : "0";
-        EXPECT_THAT(Meeting(), ElementsAre("REQUEST||" + flag, "REQUEST||0", "REPLY||" + flag));
+        EXPECT_THAT(Meeting(),
+                    ElementsAre("REQUEST||" + flag, "REQUEST||0", "REPLY||" + flag, "REQUEST||" + flag));
     }
 }
 

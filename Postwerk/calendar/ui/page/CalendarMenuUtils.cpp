@@ -61,7 +61,8 @@ void CarryOut(const context_ptr& context, const meeting_info_ptr& entry, int com
     case kUpdate:
         return manager->UpdateMeeting(id);
     case kCancel: // which calls off all occurrences, too
-        return entry->GetRule() ? manager->AskAndDelete(id) : manager->CancelMeeting(id);
+        return entry->GetRule() && !entry->MayBeForged() ? manager->AskAndDelete(id)
+                                                         : manager->CancelMeeting(id);
     case kAccept:
     case kTentative:
     case kDecline:
@@ -94,7 +95,7 @@ void Popup(const context_ptr& context, const meeting_info_ptr& entry, const std:
 CCalendarRes CCalendarMenuUtils::GetMeetingResource(const context_ptr&, const meeting_info_ptr& entry) {
     if (entry && entry->IsAppointment())
         return {Text("Appointment"), entry->GetLinkEmail() ? "menubar_icon_email" : "appointment_normal"};
-    if (entry && entry->IsOwn())
+    if (entry && entry->IsOwn() && !entry->MayBeForged())
         return {Text("Promoter"), "calendar_promoter"};
     const auto& [text, icon] = s_icalResponseTable[entry ? OwnAnswer(*entry) : ical_response_needs_action];
     return {Text(text), icon};
@@ -119,7 +120,9 @@ void CCalendarMenuUtils::PopupForMeeting(const context_ptr& context, const meeti
     else if (entry->IsAppointment())
         Popup(context, entry, {kOpen, kEdit, kDelete});
     else if (entry->IsOwn())
-        Popup(context, entry, {kOpen, kUpdate, kCancel});
+        Popup(context, entry,
+              entry->MayBeForged() ? std::set<int>{kOpen, kUpdate, kCancel, kDelete}
+                                   : std::set<int>{kOpen, kUpdate, kCancel});
     else
         Popup(context, entry, {kOpen, kAccept, kTentative, kDecline, kDelete},
               kAccept + int(OwnAnswer(*entry)));

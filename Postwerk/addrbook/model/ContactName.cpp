@@ -1,6 +1,7 @@
 #include "Postwerk/addrbook/model/ContactName.h"
 
 #include "DllUIWrapper/helper/format/NameText.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
@@ -58,6 +59,23 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
     return mayLie && (IsPersonsName(*context, name, address) || index->IsNearNameOfFriend(name, address))
                ? bearer_t::Another
                : bearer_t::Unclear;
+}
+
+bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address) {
+    const auto services = context ? context->AppRes() : nullptr;
+    const auto book = services ? CAddrBookContext::Of(context) : nullptr;
+    return services && !(book && book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address)) &&
+           !services->EMailAddressManager()->IsWrittenTo(address);
+}
+
+std::string NameWithOrigin(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                           const std::string& address) {
+    constexpr std::size_t kLongest = 40; // a longer one would push the address out of sight
+    if (!IsStranger(context, address) && WhoIsCalled(context, name, address) != bearer_t::Another)
+        return name;
+    return name.empty() || address.starts_with(name + "@")
+               ? address
+               : StringFormatUtils::Shorten(name, kLongest) + " (" + address + ")";
 }
 
 } // namespace Varnu::PluginNS

@@ -140,8 +140,8 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const bool isByAnother = !inviter.empty() && inviter != address && inviter != own;
     if (meeting.IsOwn())
         return meeting.MayBeForged() ? Text("not_in_sent", shown) : shown;
-    if (!isByAnother)
-        return shown;
+    if (!isByAnother) // the calendar shows it without its mail
+        return isClear ? Wide(NameWithOrigin(meeting.GetContext(), name, address)) : shown;
     return shown + L" (" + Wide(inviter == EMailNS::kSomebody ? own : inviter) + L")";
 }
 

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/SingletonSupport.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/config/AppSettingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
@@ -79,8 +80,10 @@ std::wstring NewMailText(const ITrayMessageManager::context_ptr& context, const 
         if (!mail)
             return {};
         // On one line, or others of a stranger's would seem to be the program's.
-        return CCodecConvertHelper::Utf8ToUnicode(mail->GetHeader()->GetFrom()->GetDisplayName()) + L": " +
-               PluginNS::RowText::OneLine(mail->GetSubject());
+        const auto sender = mail->GetHeader()->GetFrom();
+        return PluginNS::RowText::OneLine(
+                   PluginNS::NameWithOrigin(context, sender->GetDisplayName(), sender->GetEMail())) +
+               L": " + PluginNS::RowText::OneLine(mail->GetSubject());
     }
     const auto account = context->EMailAccountManager();
     const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(account ? account->GetNickName() : "");

@@ -56,8 +56,8 @@ TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
     messages.ShowICalSendErrMessage(m_context, L"not sent", icon_error, "a");
     messages.ShowSendErrMessage(m_context, L"not sent", icon_error, "a");
     EXPECT_THAT(desktop.Hear(5),
-                ElementsAre("1|Zorvan|Zorvan|新邮件/ann: Hi &lt;b&gt;|['default', '']|[('sound-name', "
-                            "'message-new-email')]|-1",
+                ElementsAre("1|Zorvan|Zorvan|新邮件/ann@example.org: Hi &lt;b&gt;|['default', '']|"
+                            "[('sound-name', 'message-new-email')]|-1",
                             "2|Zorvan|Zorvan|新邮件/work，收到 3 封新邮件。|['default', '']|[('sound-name', "
                             "'message-new-email')]|-1",
                             "3|Zorvan|Zorvan|新邮件|['default', '']|[('suppress-sound', True)]|-1",

@@ -2,7 +2,6 @@
 
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactDetails.h"
-#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -86,12 +85,6 @@ bool IsUnusual(const context_ptr& context, const std::string& address) {
         return !boost::iequals(own, address, std::locale::classic()) && seen && seen->GetLatestEMailId() > 0;
     };
     return std::ranges::any_of(owner->GetAddressList(), hasMail) && !index->IsWrittenTo(address);
-}
-
-bool IsStranger(const context_ptr& context, const std::string& address) {
-    const auto services = context->AppRes();
-    return services && !FindPerson(context, address) &&
-           !services->EMailAddressManager()->IsWrittenTo(address);
 }
 
 recipient_ptr FindLabel(const context_ptr& context, int labelId) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/email/model/Forward.h"
 #include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
 #include "Postwerk/email/store/Writing.h"
@@ -52,8 +53,7 @@ bool IsOutdone(const context_ptr& context, const CEMailAddress& address, const E
 // Whether the person never wrote there, though the contact has sent mail from another address. Whoever makes
 // a contact's card can put an address of his own in front.
 bool IsUnusual(const context_ptr& context, const std::string& address);
-// Whether the person neither has the address in the book nor has written there.
-bool IsStranger(const context_ptr& context, const std::string& address);
+using PluginNS::IsStranger;
 recipient_ptr FindLabel(const context_ptr& context, int labelId); // as it is now, or null
 // The contacts and labels that match the text, without those that are entered already.
 std::vector<suggestion_section_t> Suggest(const context_ptr& context, const std::string& text,

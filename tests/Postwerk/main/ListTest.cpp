@@ -93,12 +93,14 @@ TEST_F(List, NamesAFriendWhoseMailManyStrangersHaveAnswered) {
          .subject = "Watches",
          .answers = "b@x"});
     Put({.from = user, .subject = "Re: Pills", .answers = "a@x"});
+    Put({.from = "Priya Demo <priya@evil.example>", .subject = "My new number"});
     SignIn();
     Click("sent");
     EXPECT_SOON(list.Titles(), {L"Hello"});
     Click("email_tab");
     EXPECT_SOON(list.TextsOf("email_from"),
-                (Texts{Said("me") + L", Priya, Zed, ...", L"Priya, Watches-from-the-largest-house-in-town"}));
+                (Texts{L"Priya Demo (priya@evil.example)", Said("me") + L", Priya, Zed, ...",
+                       L"Priya, Watches-from-the-largest-house-in-town"}));
 }
 
 TEST_F(List, SentMailNamesItsRecipients) {

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/WideText.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -156,6 +157,12 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     std::vector<EMailAddressMetaInfo> people = Participants(*m_group, m_inSent, ownAddress);
     if (people.empty()) // sent under another address, or to hidden recipients alone
         people = Recipients(*mail.GetHeader());
+    // Some mails are never opened, as their first words stand here. Those of a friend's namesake, too.
+    const std::string sender = people.front().GetEMail(), name = people.front().GetTitle();
+    const bool isAlone =
+        std::ranges::count(people, sender, &EMailAddressMetaInfo::GetEMail) == std::ssize(people);
+    if (!m_inSent && isAlone && WhoIsCalled(GetContext(), name, sender) == bearer_t::Another)
+        people.assign(1, {sender, NameWithOrigin(GetContext(), name, sender)});
     // Strangers only have to name a friend's mail to be one conversation with it. They would push the friend
     // out of sight, whose mail is then deleted with theirs.
     const auto isKnown = [&](const std::string& address) {

@@ -194,6 +194,7 @@ TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
                            {invoice("greta@plants.example"), invoice("greta@evil.example"),
                             invoice("bills@energy.example", "Energy"),
                             invoice("bills@thief.example", "Energy"), invoice("bills@water.example", "Water"),
+                            invoice("dues@robber.example", "The Energy Service"),
                             invoice("info@water.example", "Water"),
                             invoice("eve@evil.example", "Eve", "bill.pdf" + std::string(90, ' ') + ".html")});
     me.Sync("Sent");
@@ -205,7 +206,7 @@ TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
         });
     };
     EXPECT_TRUE(WaitFor([&] { return shows(L"Greta Lind") && shows(L"\u2026evil.example"); }));
-    EXPECT_TRUE(shows(L"\u2026ergy.example") && shows(L"\u2026hief.example"));
+    EXPECT_TRUE(shows(L"\u2026ergy.example") && shows(L"\u2026hief.example") && shows(L"\u2026bber.example"));
     EXPECT_TRUE(shows(L", Water,") && shows(L", Energy,"));
     const auto names = AccessibleNames(window.Get());
     EXPECT_TRUE(std::ranges::any_of(

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/addrbook/model/ContactName.h"
@@ -43,6 +44,19 @@ std::wstring PlainName(const std::string& name) {
     return plain;
 }
 
+// The narrow column has no room for what a stranger adds to a company's name.
+std::vector<std::string> NamesWithin(const std::string& name) {
+    constexpr std::size_t kMostWords = 8;
+    std::vector<std::string> words = WordsOf(name), names{name};
+    words.resize(std::min(words.size(), kMostWords));
+    for (std::size_t first = 0; first < words.size(); ++first) {
+        std::string part;
+        for (std::size_t last = first; last < words.size(); ++last)
+            names.push_back(part += (part.empty() ? "" : " ") + words[last]);
+    }
+    return names;
+}
+
 // Nobody answers a company's bills, which come from many addresses, but few hosts.
 bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context,
                           const PluginNS::EMailAddressMetaInfo& sender) {
@@ -56,11 +70,13 @@ bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context,
     const std::string host = hostOf(sender.GetEMail());
     const bool isPublic = G::EMailDomainManager()->IsPublic(host);
     const bool isWrittenTo = index->GetWriting(sender.GetEMail()).begun != 0;
-    return std::ranges::any_of(index->GetNamesakes(sender.GetTitle(), sender.GetEMail()),
-                               [&](const auto& other) {
-                                   return (isPublic || hostOf(other->GetEMail()) != host) &&
-                                          (!isWrittenTo || index->GetWriting(other->GetEMail()).begun != 0);
-                               });
+    const auto isElsewhere = [&](const auto& other) {
+        return (isPublic || hostOf(other->GetEMail()) != host) &&
+               (!isWrittenTo || index->GetWriting(other->GetEMail()).begun != 0);
+    };
+    return std::ranges::any_of(NamesWithin(sender.GetTitle()), [&](const std::string& name) {
+        return std::ranges::any_of(index->GetNamesakes(name, sender.GetEMail()), isElsewhere);
+    });
 }
 
 // A stranger's invoice must not pass for a friend's, as it is opened here without its mail. The end of an

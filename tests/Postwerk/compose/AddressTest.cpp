@@ -326,7 +326,8 @@ TEST_F(AddressTest, CompletionOffersTheLatestWhoseNameBeginsSoFirstAndNobodyTwic
     window.TypeInto("to", L"ev");
     Click(FindInWindows("address_list")); // its middle is the one row
     Settle();
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve", L"steve", L"alex.evans"));
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"eve@example.org", L"steve@evening.example", L"alex.evans@example.org"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"");
 
     window.TypeInto("to", L"ev");
@@ -364,7 +365,7 @@ TEST_F(AddressTest, WhatStandsBehindASeparatorIsCompletedAlone) {
         SCOPED_TRACE(testing::Message() << before);
         window.TypeInto("to", before + std::wstring(L"ben"));
         PressKey(KeyReturn);
-        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben"));
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben@example.org"));
         EXPECT_STREQ(window.Input("to")->GetText(), before);
         window.Input("to")->SetText(L"");
         Click(window.TokenViews("to").front()->FindChild("btn"));
@@ -413,16 +414,20 @@ TEST_F(AddressTest, ANameBeforeASeparatorStandsForWhoAloneIsCalledSo) {
     for (const std::string name : {"Gia Example", "Ada", "Adam", "Ben Lee", "Rey, Cleo"})
         book.Add(name, {name.substr(0, name.find_first_of(" ,")) + "@example.org"});
     Receive("ida@stranger.example");
+    Receive("bo@stranger.example");
     for (const wchar_t* unclear : {L"ada,", L"lee,", L"rey,", L"x,gia,"}) {
         window.TypeInto("to", unclear);
         EXPECT_STREQ(window.Input("to")->GetText(), unclear);
         window.Input("to")->SetText(L"");
     }
     EXPECT_THAT(window.Tokens("to"), IsEmpty());
+    window.TypeInto("to", L"bo");
+    PressKey(ZQ::Types::KeyReturn);
     // Adam is in the field by the last one, and may be meant all the same.
     for (const wchar_t* typed : {L"gia,", L"ida,", L"adam;", L"ada;"})
         window.TypeInto("to", typed);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Gia Example", L"ida@stranger.example", L"Adam"));
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"bo@stranger.example", L"Gia Example", L"ida@stranger.example", L"Adam"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"ada;");
 }
 
@@ -478,7 +483,7 @@ TEST_F(AddressTest, AWholeAddressIsNotCompletedToAnotherOne) {
         window.TypeInto("to", typed);
         PressKey(KeyReturn);
     }
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve", L"teve", L"steve"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve", L"teve", L"steve@example.org"));
     EXPECT_THAT(SavedTo(), testing::Contains("steve<steve@example.org>"));
 }
 

@@ -61,9 +61,10 @@ boost::shared_ptr<CEMailAddressAutoCompleteForm> OpenForm() {
     return form && form->editor ? form : nullptr;
 }
 
-suggestion_section_t SuggestSeen(IEMailAddressManager& index, const CSuggestionRanking& ranking,
-                                 const std::string& text, const std::vector<std::string>& entered,
-                                 const sections_t& contacts) {
+suggestion_section_t SuggestSeen(const boost::shared_ptr<CEMailContext>& context,
+                                 const CSuggestionRanking& ranking, const std::string& text,
+                                 const std::vector<std::string>& entered, const sections_t& contacts) {
+    IEMailAddressManager& index = *context->AppRes()->EMailAddressManager();
     std::unordered_set<std::string> offered(entered.begin(), entered.end());
     for (const auto& section : contacts)
         for (const auto& item : section.items)
@@ -90,8 +91,11 @@ suggestion_section_t SuggestSeen(IEMailAddressManager& index, const CSuggestionR
     const id_set_t spammers = index.FindSpammers(ids);
     std::erase_if(best, [&](const auto& one) { return spammers.contains(one.second->GetRecordId()); });
     suggestion_section_t section{LangUtils::GetMText("normal contacts"), suggestion_section_t::other, {}};
-    for (const auto& [rank, known] : best | std::views::take(kMostOfOneSource))
+    for (const auto& [rank, known] : best | std::views::take(kMostOfOneSource)) {
         section.items.push_back(RecipientText::MakeAddress(known->GetEMail(), known->GetName()));
+        if (RecipientBook::IsStranger(context, known->GetEMail()))
+            section.items.back()->ShowAddress(); // anybody can write to the person under that name
+    }
     return section;
 }
 
@@ -182,7 +186,7 @@ sections_t Suggest(const boost::shared_ptr<CEMailContext>& context, IEMailAddres
             KeepBest(context, ranking, section.items);
     std::vector<std::string> entered;
     editor.GetAllAddress(entered);
-    sections.push_back(SuggestSeen(index, ranking, text, entered, sections));
+    sections.push_back(SuggestSeen(context, ranking, text, entered, sections));
     std::erase_if(sections, [](const auto& section) { return section.items.empty(); });
     // Return takes the first row.
     std::ranges::stable_sort(sections, std::greater(), [&](const suggestion_section_t& section) {
@@ -257,9 +261,6 @@ recipient_ptr Action::FindOnly(const boost::shared_ptr<CEMailContext>& context, 
     // "Lee" may be the beginning of "Lee, Ben".
     if (!only || !(SmallName(only->GetDisplayName()) + " ").starts_with(text + " "))
         return nullptr;
-    if (only->GetType() == CDraftAddressMetaInfo::type_address &&
-        RecipientBook::IsStranger(context, only->GetEMail()))
-        only->ShowAddress(); // anybody can write to the person under that name
     return only;
 }
 

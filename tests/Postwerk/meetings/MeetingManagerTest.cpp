@@ -100,6 +100,7 @@ TEST_F(MeetingManager, TheCardShowsTheAddressesOfNamesakes) {
         for (const auto& [address, name] : {std::pair("priya@example.org", "Priya Raman"),
                                             {"priya@example.net", "Priya Raman"},
                                             {"tom@example.org", "Tom Li"},
+                                            {"zoe@evil.example", "Bank"},
                                             {"tom@evil.example", "Tom Q. Li"}}) {
             auto person = store.GetOrCreatePureEMailAddress(address);
             person->m_name = name;
@@ -119,6 +120,9 @@ TEST_F(MeetingManager, TheCardShowsTheAddressesOfNamesakes) {
         names.push_back(guest["nickName"].string_value());
     EXPECT_THAT(names, testing::IsSupersetOf(
                            {"priya@example.org", "priya@example.net", "Tom Li", "tom@evil.example"}));
+    // A reminder has no mail beside it.
+    Put("call", kMonday + "ORGANIZER:mailto:zoe@evil.example");
+    EXPECT_EQ(Card("call")["organizer"]["nickName"].string_value(), "Bank (zoe@evil.example)");
 }
 
 TEST_F(MeetingManager, TheCardTellsOfAMeetingByThePersonsClock) {

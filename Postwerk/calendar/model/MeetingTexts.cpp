@@ -131,18 +131,19 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
         return {};
     const auto organizer = CModelServices(meeting).Addresses()->GetOrInsert(address);
     const std::string name = organizer->GetName();
+    if (meeting.IsOwn()) {
+        const std::wstring shown = Wide(organizer->GetDisplayName());
+        return meeting.MayBeForged() ? Text("not_in_sent", shown) : shown;
+    }
     const std::string own = AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
-    const bool isClear =
-        address == own || (!name.empty() && !NamesReader(name) && !HasNamesake(meeting, *organizer));
-    const std::wstring shown = Wide(isClear ? organizer->GetDisplayName() : address);
+    const bool isClear = !name.empty() && !NamesReader(name) && !HasNamesake(meeting, *organizer);
     // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
     const std::string& inviter = meeting.GetInviter();
-    const bool isByAnother = !inviter.empty() && inviter != address && inviter != own;
-    if (meeting.IsOwn())
-        return meeting.MayBeForged() ? Text("not_in_sent", shown) : shown;
-    if (!isByAnother) // the calendar shows it without its mail
-        return isClear ? Wide(NameWithOrigin(meeting.GetContext(), name, address)) : shown;
-    return shown + L" (" + Wide(inviter == EMailNS::kSomebody ? own : inviter) + L")";
+    if (!inviter.empty() && inviter != address && inviter != own)
+        return Wide(isClear ? name : address) + L" (" + Wide(inviter == EMailNS::kSomebody ? own : inviter) +
+               L")";
+    // The calendar shows it without its mail.
+    return Wide(isClear ? NameWithOrigin(meeting.GetContext(), name, address) : address);
 }
 
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start) {

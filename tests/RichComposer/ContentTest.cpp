@@ -637,6 +637,23 @@ TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
     EXPECT_THAT(content.handled, AllOf(Not(HasSubstr("file:")), Not(HasSubstr("data-"))));
 }
 
+// Many office programs know nothing of a largest width. They showed the sky above the school.
+TEST_F(ContentTest, APhotoIsSentAsWideAsTheWindowShowsItAlsoToProgramsThatFitNone) {
+    const std::string file = std::filesystem::absolute("photo.svg");
+    FileContentHelper::Save(file, "<svg xmlns='http://www.w3.org/2000/svg' width='4000' height='3'/>");
+    const auto sent = [&](const std::string& size) {
+        Load("<div><img data-qzt-cid=ab " + size + " src='file://" + file + "'></div>");
+        EXPECT_TRUE(WaitFor([&] { return Value("document.images[0].naturalWidth") == "4000"; }));
+        return Content().handled;
+    };
+    Load("<div>a</div>");
+    const std::string width = "width=\"" + Value("body.clientWidth") + "\"";
+    EXPECT_THAT(sent(""), AllOf(HasSubstr(width), HasSubstr("max-width: 100%"), HasSubstr("width: auto")));
+    EXPECT_THAT(sent("width=4000 style='width: 4000px'"), AllOf(HasSubstr(width), HasSubstr("width: 4000px")));
+    EXPECT_THAT(sent("width=90"), AllOf(HasSubstr("width=\"90\""), Not(HasSubstr("auto"))));
+    std::filesystem::remove(file);
+}
+
 // One from a stranger's archive, such as the logo for a signature.
 TEST_F(ContentTest, NoOtherFileComesInByALinkThatIsCalledLikeAPicture) {
     const std::filesystem::path here = std::filesystem::current_path();

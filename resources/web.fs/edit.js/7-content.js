@@ -152,6 +152,16 @@ function showAnswers(root) {
   }
 }
 
+// A photo is shown no wider than the window. Some mail programs know only the width that is written at the picture, and
+// would show a corner of it.
+function tellWidth(picture, id) {
+  const width = Number(picture.getAttribute('width') ?? body.querySelector(`[${PICTURE_ID}="${id}"]`)?.naturalWidth);
+  if (body.clientWidth && width > body.clientWidth && !picture.hasAttribute('height')) {
+    picture.setAttribute('width', body.clientWidth);
+    picture.style.width ||= 'auto'; // all others go on fitting it to their own
+  }
+}
+
 // Turns the pictures into those of a mail, and answers the files of the person's own by their ids.
 function takePictures(root) {
   const files = new Map();
@@ -159,6 +169,7 @@ function takePictures(root) {
     const id = picture.getAttribute(PICTURE_ID), address = picture.getAttribute('src') ?? '';
     if (id && /^(file|zorvanplugin):/i.test(address)) {
       files.set(id, address);
+      tellWidth(picture, id);
       picture.removeAttribute(PICTURE_ID);
       picture.setAttribute('src', 'cid:' + id);
       picture.style.maxWidth = '100%';

@@ -29,8 +29,9 @@ struct ZORVAN_API IEMailLib : IMiniComBase {
                              ICommonSyncCallback* callback) = 0;
     virtual void MoveEMailTo(const char* from, const char* to, const unsigned* uids, int count,
                              ICommonSyncCallback* callback) = 0;
+    // Operation 1 adds, 2 removes. The data lists as "gone" the UIDs that the folder holds no longer, if any.
     virtual void DoEMailFlag(const char* folder, const unsigned* uids, int count, int operation, int flag,
-                             ICommonSyncCallback* callback) = 0; // operation 1 adds, 2 removes
+                             ICommonSyncCallback* callback) = 0;
     virtual void AppendMessage(const char* folder, const void* message, int length,
                                ICommonSyncCallback* callback) = 0;
     virtual void GetRawEMail(const char* folder, unsigned uid, ICommonSyncCallback* callback) = 0;

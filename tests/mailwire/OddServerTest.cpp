@@ -96,6 +96,25 @@ TEST(OddServer, HasRenamedTheOpenFolder) {
     }
 }
 
+// It says yes to a mark on a mail that has gone, and may refuse to say which ones are there.
+TEST(OddServer, WontSearchAndSetsMarksAllTheSame) {
+    PlainServer().Save("marking", "INBOX", MakeMail("mail"));
+    const unsigned uids[] = {1, 7};
+    const auto star = [&](int port) {
+        return MakePlainClient(port, "marking")->Ask([&](auto& lib, auto* cb) {
+            lib.DoEMailFlag("INBOX", uids, 2, 1, 4, cb);
+        });
+    };
+    EXPECT_THAT(Dump(star(PlainServer().GetPort()).detail.Get()), HasSubstr("\"gone\": [7]"));
+    PlainServer().Admin({"flags", "remove", "-u", "marking", "\\Flagged", "mailbox", "INBOX", "all"});
+    const Proxy proxy(PlainServer().GetPort(), Replace("OK Search completed", "NO Not now"));
+    const Outcome marked = star(proxy.GetPort());
+    EXPECT_TRUE(marked.IsSuccess());
+    EXPECT_THAT(Dump(marked.detail.Get()), testing::Not(HasSubstr("gone")));
+    EXPECT_THAT(PlainServer().Admin({"fetch", "-u", "marking", "flags", "mailbox", "INBOX"}),
+                HasSubstr("Flagged"));
+}
+
 TEST(OddServer, NumbersMailsAndConversationsItself) {
     PlainServer().Save("numbers", "INBOX", MakeMail("numbered"));
     const Proxy proxy(PlainServer().GetPort(),

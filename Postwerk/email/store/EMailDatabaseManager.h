@@ -112,6 +112,8 @@ public:
     BeanListT<CPendingActionBean> GetPendingActions(const std::vector<int>& recordIds);
     BeanListT<CPendingActionBean> GetPendingActionsOfMail(int mailId);
     BeanPointerT<CPendingActionBean> GetPendingAction(int folderId, unsigned int uid);
+    // Those stored since then that may be the mail of such a note.
+    BeanListT<CEMailContentBean> GetEMailsByKey(const std::string& mailKey, unsigned int date, int since);
     // The first behind that one that the server can be asked for, and others of the same folder. Behind the
     // newest comes the oldest.
     BeanListT<CPendingActionBean> GetNextPendingActions(int limit, int afterId);

@@ -33,18 +33,19 @@ Uids ServerUids(const unsigned* uids, int count) {
     return sorted;
 }
 
+Json::array ToRecord(const Uids& uids) {
+    Json::array numbers;
+    for (const uint32_t uid : uids)
+        numbers.push_back(static_cast<int>(uid));
+    return numbers;
+}
+
 Json ToRecord(const Copied& copied) {
-    const auto list = [](const Uids& uids) {
-        Json::array numbers;
-        for (const uint32_t uid : uids)
-            numbers.push_back(static_cast<int>(uid));
-        return numbers;
-    };
     if (copied.to.empty())
         return nullptr;
     return Json::object{{"uidvalidity", static_cast<int>(copied.uidValidity)},
-                        {"from", list(copied.from)},
-                        {"to", list(copied.to)}};
+                        {"from", ToRecord(copied.from)},
+                        {"to", ToRecord(copied.to)}};
 }
 
 const char* NameOfFlag(int flag) {
@@ -236,8 +237,9 @@ void MailLib::MoveEMailTo(const char* from, const char* to, const unsigned* uids
 void MailLib::DoEMailFlag(const char* folder, const unsigned* uids, int count, int operation, int flag,
                           ICommonSyncCallback* callback) {
     RunWithMails(folder, uids, count, callback, [operation, flag](Session& session, const Uids& uids) {
-        ChangeFlag(session, uids, operation == 1 ? FlagChange::Add : FlagChange::Remove, NameOfFlag(flag));
-        return Succeeded();
+        const Uids gone =
+            MarkMails(session, uids, operation == 1 ? FlagChange::Add : FlagChange::Remove, NameOfFlag(flag));
+        return gone.empty() ? Succeeded() : Succeeded(Json::object{{"gone", ToRecord(gone)}});
     });
 }
 

@@ -45,6 +45,10 @@ void RunForSets(Session& session, const std::string& command, const Uids& uids, 
         session.Run("UID " + command + " " + set + rest);
 }
 
+std::string WriteChange(FlagChange change, const std::string& flag) {
+    return (change == FlagChange::Add ? " +FLAGS.SILENT (" : " -FLAGS.SILENT (") + flag + ")";
+}
+
 json11::Json HeaderOf(std::string_view message) {
     return ReadHeader(message.substr(0, message.find("\r\n\r\n")));
 }
@@ -232,8 +236,36 @@ bool ConfirmUids(Session& session, const std::string& rawFolder, const Uids& uid
 }
 
 void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std::string& flag) {
-    RunForSets(session, "STORE", uids,
-               (change == FlagChange::Add ? " +FLAGS.SILENT (" : " -FLAGS.SILENT (") + flag + ")");
+    RunForSets(session, "STORE", uids, WriteChange(change, flag));
+}
+
+Uids MarkMails(Session& session, const Uids& uids, FlagChange change, const std::string& flag) {
+    Uids gone;
+    for (const std::string& set : FormatSets(uids)) {
+        Uids found;
+        bool isMarked = false, isTold = false;
+        const auto collect = CollectFound(found);
+        const auto read = [&](const Response& response) {
+            isTold = isTold || response.kind.Is("SEARCH");
+            collect(response);
+        };
+        const auto readFirst = [&](const Response& response) {
+            isMarked = isMarked || !response.IsData();
+            read(response);
+        };
+        try {
+            session.RunEach({{"UID STORE " + set + WriteChange(change, flag), readFirst},
+                             {"UID SEARCH UID " + set, read}});
+        } catch (const Failure&) {
+            if (session.IsBroken() || !isMarked)
+                throw;
+            isTold = false;
+        }
+        if (isTold)
+            std::ranges::set_difference(ReadSet(set, uids.size()), Sorted(std::move(found)),
+                                        std::back_inserter(gone));
+    }
+    return gone;
 }
 
 void DeleteMails(Session& session, const Uids& uids, Uids& unmarked) {

@@ -15,6 +15,8 @@ enum class FlagChange { Add, Remove };
 // list.
 bool ConfirmUids(Session& session, const std::string& rawFolder, const Uids& uids);
 void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std::string& flag);
+// The same, in as many round trips. Gives those that the folder holds no longer: a server says yes to them.
+Uids MarkMails(Session& session, const Uids& uids, FlagChange change, const std::string& flag);
 
 // These may be repeated after a connection has died under them, and even by a later run of the program: no
 // mail is copied twice. `unmarked` is kept from one attempt to the next, and holds others' marks that are

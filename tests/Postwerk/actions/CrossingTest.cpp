@@ -208,6 +208,89 @@ TEST_F(Elsewhere, AListOfFoldersThatStaysIncompleteHoldsNothingUp) {
     ExpectBoth({"INBOX/filed", "INBOX/star starred"});
 }
 
+// The server says yes to a mark on a mail that the folder no longer holds.
+class Marked : public testing::Test {
+protected:
+    Marked() { CEMailFolderSyncManager::SetLookInterval(500); }
+    ~Marked() override {
+        CEMailFolderSyncManager::SetLookInterval(15'000);
+        Varnu::TimeHelper::SetNow(0);
+    }
+    static void Star(Actions& actions, const Ids& ids, int) { actions.MakeStarred(ids, true); }
+    static void Unstar(Actions& actions, const Ids& ids, int) { actions.MakeStarred(ids, false); }
+    static void KeepForLater(Actions& actions, const Ids& ids, int) { actions.MakeEMailAsReaded(ids, false); }
+    static void GoOffline(CMailbox& me) {
+        me.GetLine().Cut();
+        ASSERT_TRUE(WaitFor([&] { return me.Context()->NetworkSolution()->IsServerAway(); }));
+    }
+    static void ExpectBoth(CMailbox& me, const mailbox_t& expected) {
+        EXPECT_TRUE(me.BecomesOnServer(expected)) << testing::PrintToString(me.OnServer());
+        EXPECT_TRUE(me.BecomesInStore(expected)) << testing::PrintToString(me.InStore());
+    }
+};
+
+TEST_F(Marked, OfflineAMailIsSoAlsoWhereThePhoneHasMovedIt) {
+    CDovecotMailbox me;
+    for (const char* subject : {"task", "other task", "no task", "here", "kept"})
+        me.Save("INBOX", subject);
+    me.Save("INBOX", "later", "\\Seen");
+    me.Start();
+    me.Sync("Work");
+    GoOffline(me);
+    for (const char* subject : {"task", "other task", "no task", "here"})
+        me.Do("INBOX", subject, Star);
+    me.Do("INBOX", "later", KeepForLater);
+    me.Do("INBOX", "no task", Unstar);
+    for (const char* subject : {"task", "other task", "no task", "later"})
+        me.GetServer().Admin(
+            {"move", "-u", me.kAddress, "Work", "mailbox", "INBOX", "header", "subject", subject});
+    me.KillAndLeaveTheLineCut();
+    me.GetLine().Repair();
+    me.StartAgain();
+    ExpectBoth(me, {"Work/task starred", "Work/other task starred", "Work/no task", "Work/later",
+                    "INBOX/here starred", "INBOX/kept"});
+}
+
+// Nothing is left to be marked, and that isn't kept for ever.
+TEST_F(Marked, OfflineAMailThatThePhoneHasDeletedIsForgottenInTheEnd) {
+    CDovecotMailbox me;
+    for (const char* subject : {"deleted", "kept"})
+        me.Save("INBOX", subject);
+    me.Start();
+    GoOffline(me);
+    me.Do("INBOX", "", Star);
+    me.GetServer().Admin({"expunge", "-u", me.kAddress, "mailbox", "INBOX", "header", "subject", "deleted"});
+    me.GetLine().Repair();
+    EXPECT_TRUE(me.BecomesInStore({"INBOX/kept starred"})) << testing::PrintToString(me.InStore());
+    EXPECT_TRUE(WaitFor([&] { return me.CountPending() == 1; }));
+    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 8 * 24 * 60 * 60);
+    ExpectBoth(me, {"INBOX/kept starred"});
+}
+
+// The mail has come from there before the server is asked for the mark.
+TEST_F(Marked, AMailIsSoAlsoWhereItWasFoundBefore) {
+    for (const char* arguments : {CProviderMailbox::kPlainFolders, ""}) {
+        CProviderMailbox me(arguments);
+        const std::string target = *arguments ? "Archive" : "[Gmail]/All Mail";
+        me.m_provider.Ask("account.save('task')");
+        me.Start();
+        me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: "
+                          "'NO [INUSE] Try again later' if name == 'UID STORE' else None)");
+        me.Do("INBOX", "task", Star);
+        StoreAccount::Settle();
+        me.m_provider.Ask(*arguments ? "account.move('task', 'INBOX', 'Archive')"
+                                     : "account.folders['INBOX'].drop(account.mail('task'))");
+        me.Sync("INBOX");
+        me.Sync(target);
+        me.m_provider.Ask("setattr(account, 'on_command', None)");
+        if (*arguments)
+            ExpectBoth(me, {"Archive/task starred"});
+        else
+            EXPECT_TRUE(me.BecomesOnServer({target + "/task starred", "[Gmail]/Starred/task starred"}))
+                << testing::PrintToString(me.OnServer());
+    }
+}
+
 // Its new UID is known before the folder has been compared.
 TEST(MovedMail, KeepsItsMarks) {
     CDovecotMailbox me;

@@ -311,6 +311,27 @@ TEST_F(WithLabels, GetAMarkAlsoWhenThePhoneHasMovedTheMailMeanwhile) {
     CEMailFolderSyncManager::SetLookInterval(15'000);
 }
 
+// One has left the inbox only, and the other all its folders.
+TEST_F(WithLabels, GetAMarkAlsoWhenTheMailWasMovedWhileThereWasNoLine) {
+    for (const char* subject : {"archived", "thrown away", "kept"})
+        m_me.m_provider.Ask(std::string("account.save('") + subject + "')");
+    for (const char* folder : {"INBOX", "[Gmail]/All Mail"})
+        m_me.Sync(folder);
+    m_me.GetLine().Cut();
+    ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.Context()->NetworkSolution()->IsServerAway(); }));
+    for (const char* subject : {"archived", "thrown away"})
+        m_me.Do("INBOX", subject, [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, true); });
+    StoreAccount::Settle();
+    m_me.m_provider.Ask("(account.folders['INBOX'].drop(account.mail('archived')), "
+                        "account.move('thrown away', 'INBOX', '[Gmail]/Trash'))");
+    m_me.GetLine().Repair();
+    m_me.Sync("[Gmail]/Trash");
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return m_me.CountPending() == 0; }));
+    const mailbox_t mails = m_me.OnServer();
+    EXPECT_THAT(mails, testing::IsSupersetOf({"[Gmail]/All Mail/archived starred",
+                                              "[Gmail]/Trash/thrown away starred", "INBOX/kept"}));
+}
+
 // The server has moved it, but its answer is lost, and it can't be asked again yet.
 TEST_F(WithLabels, StayAsTheyWereSetInTheTrashWhileTheMoveThereWaits) {
     mailbox_t expected = m_me.OnServer();

@@ -2,6 +2,7 @@
 
 #include "Postwerk/email/store/bean/BeanFwd.h"
 
+#include <limits>
 #include <string>
 
 namespace Varnu::PluginNS::EMailNS {
@@ -12,6 +13,8 @@ class CPendingActionBean {
 public:
     static constexpr int kNotSet = -1;  // of a mark
     static constexpr int kForGood = -1; // as a target: the mail is deleted
+    // As the mail's folder: another program has moved the mail, and it is marked wherever it comes anew.
+    static constexpr int kAnywhere = std::numeric_limits<int>::max();
 
     static const char* GetClassName() { return "pendingActionBean_t"; }
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);

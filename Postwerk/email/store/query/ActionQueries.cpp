@@ -39,6 +39,14 @@ BeanPointerT<Action> CEMailDatabaseManager::GetPendingAction(int folderId, unsig
     return FirstRow<Action>(m_database, "where folderId={folder} and uid={uid}", folderId, uid);
 }
 
+BeanListT<Mail> CEMailDatabaseManager::GetEMailsByKey(const std::string& mailKey, unsigned int date,
+                                                      int since) {
+    return Rows<Mail>(m_database,
+                      "where (me.uniqueId={key} or me.m_messageID={id}) and me.serverdate={date} and "
+                      "me.m_createDate>={since} order by me.contentid",
+                      mailKey, mailKey.substr(0, mailKey.find(' ')), date, since);
+}
+
 BeanListT<Action> CEMailDatabaseManager::GetNextPendingActions(int limit, int afterId) {
     const std::string ready = "uid<>0 and (targetId<>0 or read>=0 or starred>=0) order by recordId<=";
     return Rows<Action>(m_database,

@@ -41,22 +41,33 @@ void PostToWriteLoop(const std::function<void()>& task) {
                                                               EMailNS::CEMailWriteDatabaseLoop::kUrgent);
 }
 
+std::vector<unsigned> ReadUids(IDllJsonData& data, const char* name) {
+    std::vector<unsigned> uids;
+    CMiniComPointerT<IDllJsonData> member, uid;
+    CMiniComPointerT<IDllList> list;
+    if (!data.GetJsonData(name, member.Receive()) || !member->GetList(list.Receive()))
+        return uids;
+    for (int i = 0; i < list->GetCount(); ++i)
+        if (list->GetItem(i, uid.ReceiveVoid()))
+            uids.push_back(static_cast<unsigned>(uid->GetInt32(nullptr)));
+    return uids;
+}
+
 // What the server said of the mails' new UIDs; nothing where it doesn't tell.
 CActionJournal::new_uids_t ReadNewUids(IEMailErrorInfoWrapper& result) {
     CActionJournal::new_uids_t uids;
-    CMiniComPointerT<IDllJsonData> data, from, to;
-    CMiniComPointerT<IDllList> oldUids, newUids;
-    if (!result.GetData(data.Receive()) || !data->GetJsonData("from", from.Receive()) ||
-        !data->GetJsonData("to", to.Receive()) || !from->GetList(oldUids.Receive()) ||
-        !to->GetList(newUids.Receive()))
+    CMiniComPointerT<IDllJsonData> data;
+    if (!result.GetData(data.Receive()))
         return uids;
-    for (int i = 0; i < std::min(oldUids->GetCount(), newUids->GetCount()); ++i) {
-        CMiniComPointerT<IDllJsonData> oldUid, newUid;
-        if (oldUids->GetItem(i, oldUid.ReceiveVoid()) && newUids->GetItem(i, newUid.ReceiveVoid()))
-            uids[static_cast<unsigned>(oldUid->GetInt32(nullptr))] =
-                static_cast<unsigned>(newUid->GetInt32(nullptr));
-    }
+    const auto from = ReadUids(*data.Get(), "from"), to = ReadUids(*data.Get(), "to");
+    for (std::size_t i = 0; i < std::min(from.size(), to.size()); ++i)
+        uids[from[i]] = to[i];
     return uids;
+}
+
+std::vector<unsigned> ReadGoneUids(IEMailErrorInfoWrapper& result) {
+    CMiniComPointerT<IDllJsonData> data;
+    return result.GetData(data.Receive()) ? ReadUids(*data.Get(), "gone") : std::vector<unsigned>();
 }
 
 // The server's own words only where ours don't say more.
@@ -211,7 +222,10 @@ void CActionDelivery::__Conclude(const command_ptr& command, const mail_result_t
         return __Next();
     const auto newUids = ReadNewUids(*result);
     __Write(services, [&](CActionJournal& journal) {
-        result->IsSuccess() ? journal.OnDone(*command, newUids) : journal.OnRefused(*command);
+        if (!result->IsSuccess())
+            return journal.OnRefused(*command);
+        journal.FollowMarked(*command, ReadGoneUids(*result));
+        journal.OnDone(*command, newUids);
     });
     if (result->IsSuccess())
         __Tell(*command, result, newUids.size() == command->uids.size());

@@ -48,6 +48,8 @@ public:
     bool HasOther(const server_command_t& command, const mail_records& mails) const;
     // One of its folders has been deleted, and all its mails go from or to another.
     bool GoesOnElsewhere(const server_command_t& command);
+    // Before a mark is done with: these mails had left the folder, and get it where they lie now.
+    void FollowMarked(const server_command_t& command, const std::vector<unsigned>& goneUids);
     // Where the server tells no new UIDs, a synchronisation brings them.
     void OnDone(const server_command_t& command, const new_uids_t& newUids);
     // Undoes it, as far as it is known here. Mails that aren't come back with the folder's synchronisation.
@@ -72,7 +74,8 @@ private:
 
     static constexpr int kPatience = 60;                  // seconds, for a mail that the server has moved
     static constexpr int kPatienceForSent = 24 * 60 * 60; // its copy is still to come
-    static constexpr const char* kMovedId = "moved.";     // begins the id of a mail that has no place yet
+    static constexpr int kPatienceForMarked = 7 * kPatienceForSent;
+    static constexpr const char* kMovedId = "moved."; // begins the id of a mail that has no place yet
 
     bool IsBin(int folderId);
     bool IsJunk(int folderId);
@@ -106,6 +109,8 @@ private:
     void Forget(const Action& action);
     void ForgetAllIn(int folderId);
     void AwaitAnew(Action& action);
+    bool IsMarkedElsewhere(const Action& marked, int Action::*mark);
+    void MarkElsewhere(const Action& marked, int Action::*mark);
 
     write_task_t& m_task;
     EMailNS::CEMailDatabaseManager& m_database;

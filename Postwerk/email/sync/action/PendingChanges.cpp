@@ -31,6 +31,8 @@ CPendingChanges::CPendingChanges(CEMailDatabaseManager& database, int folderId) 
         else
             m_arriving.emplace(action->mailKey, action);
     }
+    for (const action_ptr& action : database.GetPendingActions(CPendingActionBean::kAnywhere))
+        m_arriving.emplace(action->mailKey, action);
 }
 
 bool CPendingChanges::IsLeaving(unsigned uid) const {
@@ -59,6 +61,7 @@ CPendingChanges::arrival_t CPendingChanges::OnArrived(const std::string& uniqueI
         return {};
     action_ptr action = found->second;
     m_arriving.erase(found);
+    action->folderId = m_folderId;
     action->uid = uid;
     action->mailDate = date;
     const arrival_t arrival{action->mailId, action->HasWish()};

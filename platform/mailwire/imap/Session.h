@@ -54,7 +54,7 @@ public:
               const ResponseReader::Progress& progress = nullptr);
     // The same with a listener for each command.
     void ReadEach(const std::string& folder, const std::vector<std::pair<std::string, Listener>>& commands);
-    void RunEach(const std::vector<std::pair<std::string, Listener>>& commands); // without a folder
+    void RunEach(const std::vector<std::pair<std::string, Listener>>& commands); // in the open folder, if any
 
     // Opens a folder by its name on the server, unless it is the open one.
     void Open(const std::string& folder);

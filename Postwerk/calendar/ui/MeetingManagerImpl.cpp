@@ -107,6 +107,9 @@ void CMeetingManagerImpl::AskAndDelete(const std::string& id) {
     const char* question = isSeries ? "Delete %1% with all its occurrences?" : "Delete %1%?";
     if (isAnnounced)
         question = isSeries ? "Cancel %1% with all its occurrences?" : "Cancel %1%?";
+    else if (meeting->MayBeForged()) // or come from another program of the person's
+        question = isSeries ? "Delete %1% with all its occurrences? No guest will be told."
+                            : "Delete %1%? No guest will be told.";
     else if (!meeting->IsAppointment() && !isOwn)
         question = isSeries ? "Delete %1% with all its occurrences? The organizer will not be told."
                             : "Delete %1%? The organizer will not be told.";

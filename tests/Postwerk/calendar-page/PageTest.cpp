@@ -400,6 +400,7 @@ TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
     AnswerMessageBox(ZQ::UI::AnswerOK);
     Pick("Delete");
     EXPECT_SOON(day.Titles().size(), 4u);
+    EXPECT_EQ(TakeMessages(), Texts{Text("Delete %1%? No guest will be told.", L"Resigning")});
 
     ZQ::Testing::Click(day[L"Train"]);
     ZQ::Testing::Click(day[L"Invited"]);

@@ -10,7 +10,7 @@ export const joinAddresses = html =>
     html.replace(/&lt;https?:\/\/(?:(?!&[lg]t;)[^\s<>]|<br>(?!&[lg]t;)(?=[^\s<>])){1,4000}&gt;/gi, address => address.replaceAll('<br>', ''));
 
 // Marks a closing run of quoted lines, with the line that announces it, unless nothing would be left. A signature or a
-// mailing list's own lines may follow below a rule.
+// mailing list's own lines may follow below a rule, but so may the answer to a line that was only picked out.
 export function markClosingQuote(html) {
     const lines = html.split('<br>');
     const isBlank = line => line.trim() === '';
@@ -24,7 +24,10 @@ export function markClosingQuote(html) {
         return html;
     while (start > 0 && (isQuoted(lines[start - 1]) || isBlank(lines[start - 1])))
         --start;
-    if (/[\d@].*[:：]\s*$/.test(lines[start - 1]?.slice(-300) ?? ''))
+    const announces = (...last) => /[\d@].*[:：]\s*$/.test(last.join(' ').slice(-300));
+    if (end < lines.length && !announces(lines[start - 2], lines[start - 1])) // which may be broken
+        return html;
+    if (announces(lines[start - 1]))
         --start;
     while (start > 0 && isBlank(lines[start - 1]))
         --start;

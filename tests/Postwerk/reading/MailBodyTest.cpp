@@ -79,6 +79,27 @@ TEST_F(MailBody, FoldsTheQuoteInAnAnswerToAMailingList) {
     }
 }
 
+// "Who has the key?" was gone from before "Ben.", and so was a list.
+TEST_F(MailBody, FoldsNoLinesAboveARuleThatNothingAnnouncesAsAQuote) {
+    const Pane pane(account.Context());
+    for (const std::string answer : {
+             "Dear Ann,<br><br>&gt; Who has the key?<br>--<br>Ben.",
+             "On 3 May, ann@example.org wrote:<br>&gt; Who comes?<br>I do.<br>&gt; Who has the key?<br>--<br>Ben.",
+             "We need:<br><br>&gt; cake<br>&gt; tea<br><br>-- <br>Ben",
+         }) {
+        const int mail = Add("Who has the key?");
+        SetReferences(mail);
+        AddAnswer(mail, answer);
+        pane.ShowMail(mail);
+        EXPECT_EQ(pane.page.Eval("!!frames().at(-1).querySelector('[data-quoted]')"), "false") << answer;
+    }
+    const int mail = Add("Who has the key?");
+    SetReferences(mail);
+    AddAnswer(mail, "Ben<br><br>On 3 May 2026, Ann &lt;ann@example.org&gt;<br>wrote:<br><br>&gt; Who?<br><br>-- <br>Ben");
+    pane.ShowMail(mail);
+    EXPECT_EQ(pane.page.Eval("!!frames().at(-1).querySelector('[data-quoted]')"), "true");
+}
+
 // As programs do that keep lines short.
 TEST_F(MailBody, AnAddressInItsBracketsIsWholeThoughItWasBrokenOverLines) {
     const Pane pane(account.Context());

@@ -646,11 +646,13 @@ TEST_F(ContentTest, APhotoIsSentAsWideAsTheWindowShowsItAlsoToProgramsThatFitNon
         EXPECT_TRUE(WaitFor([&] { return Value("document.images[0].naturalWidth") == "4000"; }));
         return Content().handled;
     };
-    Load("<div>a</div>");
-    const std::string width = "width=\"" + Value("body.clientWidth") + "\"";
-    EXPECT_THAT(sent(""), AllOf(HasSubstr(width), HasSubstr("max-width: 100%"), HasSubstr("width: auto")));
+    const std::string photo = sent(""), width = "width=\"" + Value("document.images[0].width") + "\"";
+    EXPECT_THAT(photo, AllOf(HasSubstr(width), HasSubstr("max-width: 100%"), HasSubstr("width: auto")));
     EXPECT_THAT(sent("width=4000 style='width: 4000px'"), AllOf(HasSubstr(width), HasSubstr("width: 4000px")));
     EXPECT_THAT(sent("width=90"), AllOf(HasSubstr("width=\"90\""), Not(HasSubstr("auto"))));
+    // A company's logo, which filled the recipient's window.
+    EXPECT_THAT(sent("style='width: 100%; max-width: 200px'"),
+                AllOf(HasSubstr("width=\"200\""), HasSubstr("width: 200px"), HasSubstr("max-width: 100%")));
     std::filesystem::remove(file);
 }
 

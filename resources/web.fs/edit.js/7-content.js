@@ -152,12 +152,21 @@ function showAnswers(root) {
   }
 }
 
-// A photo is shown no wider than the window. Some mail programs know only the width that is written at the picture, and
-// would show a corner of it.
+// A photo is shown no wider than the window, and a logo as its style says. Some mail programs know only the width that is
+// written at the picture, and would show a corner of it.
 function tellWidth(picture, id) {
-  const width = Number(picture.getAttribute('width') ?? body.querySelector(`[${PICTURE_ID}="${id}"]`)?.naturalWidth);
-  if (body.clientWidth && width > body.clientWidth && !picture.hasAttribute('height')) {
-    picture.setAttribute('width', body.clientWidth);
+  const shown = body.querySelector(`[${PICTURE_ID}="${id}"]`), { width, height } = shown ?? {};
+  if (!body.clientWidth || !width)
+    return;
+  if (/px$/.test(picture.style.maxWidth)) { // which gives way to that of the recipient's window
+    picture.style.width = `${width}px`;
+    if (picture.hasAttribute('height'))
+      picture.setAttribute('height', height);
+  } else if (picture.hasAttribute('height')) {
+    return;
+  }
+  if (width < Number(picture.getAttribute('width') ?? shown.naturalWidth)) {
+    picture.setAttribute('width', width);
     picture.style.width ||= 'auto'; // all others go on fitting it to their own
   }
 }

@@ -251,6 +251,32 @@ TEST_F(Marked, OfflineAMailIsSoAlsoWhereThePhoneHasMovedIt) {
                     "INBOX/here starred", "INBOX/kept"});
 }
 
+// Both have filed it, and perhaps in the same folder.
+TEST_F(Marked, OfflineAMailIsSoAlsoWhenThePersonHasMovedItToo) {
+    CDovecotMailbox me;
+    for (const char* subject : {"same", "other", "kept"})
+        me.Save("INBOX", subject);
+    me.Start();
+    for (const char* folder : {"Work", "Archive"})
+        me.Sync(folder);
+    GoOffline(me);
+    for (const char* subject : {"same", "other"}) {
+        me.Do("INBOX", subject, Star);
+        me.Do("INBOX", subject, [target = me.FolderId("Archive")](Actions& a, const Ids& ids, int id) {
+            a.MoveToFolder(id, ids, target);
+        });
+    }
+    StoreAccount::Settle();
+    me.GetServer().Admin(
+        {"move", "-u", me.kAddress, "Archive", "mailbox", "INBOX", "header", "subject", "same"});
+    me.GetServer().Admin({"move", "-u", me.kAddress, "Work", "mailbox", "INBOX", "header", "subject", "other"});
+    me.GetLine().Repair();
+    EXPECT_TRUE(me.BecomesOnServer({"Archive/same starred", "Work/other starred", "INBOX/kept"}))
+        << testing::PrintToString(me.OnServer());
+    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120); // what is still awaited would have come
+    ExpectBoth(me, {"Archive/same starred", "Work/other starred", "INBOX/kept"});
+}
+
 // Nothing is left to be marked, and that isn't kept for ever.
 TEST_F(Marked, OfflineAMailThatThePhoneHasDeletedIsForgottenInTheEnd) {
     CDovecotMailbox me;

@@ -45,6 +45,24 @@ int CPendingChanges::Keep(unsigned uid, int flags) const {
     return found == m_byUid.end() ? flags : KeepMarks(*found->second.GetBean(), flags);
 }
 
+// The person has moved the mail to where another program had put it, and its marks wait by themselves.
+void CPendingChanges::TakeAwaitedMarks(CPendingActionBean& moved) {
+    const auto [first, last] = m_arriving.equal_range(moved.mailKey);
+    const auto marked = std::find_if(first, last, [&](const auto& entry) {
+        return entry.second->folderId == CPendingActionBean::kAnywhere && entry.second->mailId == moved.mailId;
+    });
+    if (marked == last || moved.folderId == CPendingActionBean::kAnywhere)
+        return;
+    const auto take = [&](int CPendingActionBean::*mark) {
+        if (moved.*mark == CPendingActionBean::kNotSet)
+            moved.*mark = (*marked->second.GetBean()).*mark;
+    };
+    take(&CPendingActionBean::read);
+    take(&CPendingActionBean::starred);
+    marked->second.Delete();
+    m_arriving.erase(marked);
+}
+
 CPendingChanges::arrival_t CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& looks,
                                                       unsigned date, unsigned uid) {
     const auto find = [&](const std::string& key) {
@@ -61,6 +79,7 @@ CPendingChanges::arrival_t CPendingChanges::OnArrived(const std::string& uniqueI
         return {};
     action_ptr action = found->second;
     m_arriving.erase(found);
+    TakeAwaitedMarks(*action.GetBean());
     action->folderId = m_folderId;
     action->uid = uid;
     action->mailDate = date;

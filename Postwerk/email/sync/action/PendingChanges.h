@@ -36,6 +36,8 @@ public:
 private:
     using action_ptr = EMailNS::BeanPointerT<EMailNS::CPendingActionBean>;
 
+    void TakeAwaitedMarks(EMailNS::CPendingActionBean& moved);
+
     const int m_folderId;
     std::map<unsigned, action_ptr> m_byUid;
     std::multimap<std::string, action_ptr> m_arriving; // by their mails' keys

@@ -332,6 +332,22 @@ TEST_F(WithLabels, GetAMarkAlsoWhenTheMailWasMovedWhileThereWasNoLine) {
                                               "[Gmail]/Trash/thrown away starred", "INBOX/kept"}));
 }
 
+// A mail without a star leaves that folder at once, and may be known here from nowhere else. If that waited
+// for the mail to come anew, it would take off the next star.
+TEST(StarredFolder, LosesAMailWithItsStarAndNothingWaits) {
+    CEMailFolderSyncManager::SetLookInterval(600'000);
+    CProviderMailbox me;
+    me.m_provider.Ask("account.save('old', flags=[chr(92) + 'Flagged'])");
+    me.m_provider.Ask("account.folders['INBOX'].drop(account.mail('old'))");
+    me.Start();
+    me.Sync("[Gmail]/Starred");
+    ASSERT_EQ(me.InStore(), mailbox_t{"[Gmail]/Starred/old starred"});
+    me.Do("[Gmail]/Starred", "old", [](Actions& a, const Ids& ids, int) { a.MakeStarred(ids, false); });
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return me.OnServer() == mailbox_t{"[Gmail]/All Mail/old"}; }));
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return me.CountPending() == 0; }));
+    CEMailFolderSyncManager::SetLookInterval(15'000);
+}
+
 // The server has moved it, but its answer is lost, and it can't be asked again yet.
 TEST_F(WithLabels, StayAsTheyWereSetInTheTrashWhileTheMoveThereWaits) {
     mailbox_t expected = m_me.OnServer();

@@ -147,9 +147,12 @@ void CActionJournal::FollowMarked(const server_command_t& command, const std::ve
         const Action& action = *noted.GetBean();
         if (action.folderId != command.folderId || action.*mark != command.isOn)
             continue;
-        if (std::ranges::find(goneUids, action.uid) != goneUids.end())
+        const bool isLabelled = CEMailContentBean::IsIdOfLabelled(action.mailKey);
+        // By that it leaves the folder of those with a star.
+        const bool losesStar = isLabelled && command.kind == server_command_t::Star && !command.isOn;
+        if (!losesStar && std::ranges::find(goneUids, action.uid) != goneUids.end())
             MarkElsewhere(action, mark);
-        else if (CEMailContentBean::IsIdOfLabelled(action.mailKey)) // so it is marked in all folders
+        else if (isLabelled) // so it is marked in all folders
             for (const auto& other : awaited)
                 if (other->mailKey == action.mailKey) {
                     (*other.GetBean()).*mark = Action::kNotSet;

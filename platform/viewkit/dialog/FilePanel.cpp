@@ -74,8 +74,8 @@ void MakeRoom(QFileDialog& panel) {
 }
 
 // Qt shows the menus of its panel and drags files in loops of their own, and crashes if the panel closes
-// meanwhile. Nothing is dragged here. The menus of the places and of the columns go, that of the files is shown
-// without such a loop.
+// meanwhile. Nothing is dragged here. The menus of the places and of the columns go, that of the files is
+// shown without such a loop.
 void AvoidLoops(QFileDialog& panel) {
     for (auto* const list : panel.findChildren<QAbstractItemView*>()) {
         list->setDragEnabled(false);

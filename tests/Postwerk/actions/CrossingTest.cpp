@@ -269,7 +269,8 @@ TEST_F(Marked, OfflineAMailIsSoAlsoWhenThePersonHasMovedItToo) {
     StoreAccount::Settle();
     me.GetServer().Admin(
         {"move", "-u", me.kAddress, "Archive", "mailbox", "INBOX", "header", "subject", "same"});
-    me.GetServer().Admin({"move", "-u", me.kAddress, "Work", "mailbox", "INBOX", "header", "subject", "other"});
+    me.GetServer().Admin(
+        {"move", "-u", me.kAddress, "Work", "mailbox", "INBOX", "header", "subject", "other"});
     me.GetLine().Repair();
     EXPECT_TRUE(me.BecomesOnServer({"Archive/same starred", "Work/other starred", "INBOX/kept"}))
         << testing::PrintToString(me.OnServer());

@@ -84,7 +84,8 @@ TEST_F(MailBody, FoldsNoLinesAboveARuleThatNothingAnnouncesAsAQuote) {
     const Pane pane(account.Context());
     for (const std::string answer : {
              "Dear Ann,<br><br>&gt; Who has the key?<br>--<br>Ben.",
-             "On 3 May, ann@example.org wrote:<br>&gt; Who comes?<br>I do.<br>&gt; Who has the key?<br>--<br>Ben.",
+             "On 3 May, ann@example.org wrote:<br>&gt; Who comes?<br>I do.<br>"
+             "&gt; Who has the key?<br>--<br>Ben.",
              "We need:<br><br>&gt; cake<br>&gt; tea<br><br>-- <br>Ben",
          }) {
         const int mail = Add("Who has the key?");
@@ -95,7 +96,9 @@ TEST_F(MailBody, FoldsNoLinesAboveARuleThatNothingAnnouncesAsAQuote) {
     }
     const int mail = Add("Who has the key?");
     SetReferences(mail);
-    AddAnswer(mail, "Ben<br><br>On 3 May 2026, Ann &lt;ann@example.org&gt;<br>wrote:<br><br>&gt; Who?<br><br>-- <br>Ben");
+    AddAnswer(
+        mail,
+        "Ben<br><br>On 3 May 2026, Ann &lt;ann@example.org&gt;<br>wrote:<br><br>&gt; Who?<br><br>-- <br>Ben");
     pane.ShowMail(mail);
     EXPECT_EQ(pane.page.Eval("!!frames().at(-1).querySelector('[data-quoted]')"), "true");
 }
@@ -454,7 +457,8 @@ TEST_F(MailBody, IsTurnedPageByPageAlsoWhereItScrollsInItsOwnFrame) {
         EXPECT_TRUE(pane.page.Becomes("frames()[0].defaultView.scrollY > 50"));
         EXPECT_EQ(pane.page.Eval("frames()[0].defaultView.scrollY < innerHeight"), "true") << key;
     }
-    pane.page.Eval("frames()[0].defaultView.scrollTo(0, 1e6)"); // the rest of it lies further down in the page
+    // The rest of it lies further down in the page.
+    pane.page.Eval("frames()[0].defaultView.scrollTo(0, 1e6)");
     PressKey(ZQ::Testing::KeyPageDown);
     EXPECT_TRUE(pane.page.Becomes("scrollY > 50"));
 }

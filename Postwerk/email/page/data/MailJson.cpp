@@ -61,7 +61,7 @@ void RequestIfMissing(const context_t& context, const CEMailAttachmentPartInfo& 
 }
 
 // The page cuts a text that is too long to be laid out in time, by other letters than those of its pictures.
-// This is more than it shows unasked (see longtext.js), so that it cuts and counts as if it had the whole one.
+// This is more than it shows unasked (see longtext.js), so that it cuts and counts as if it had it whole.
 constexpr std::size_t kMostLetters = 1'600'000;
 
 std::size_t FindEndOfBeginning(std::string_view words) {

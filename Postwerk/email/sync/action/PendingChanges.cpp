@@ -49,7 +49,8 @@ int CPendingChanges::Keep(unsigned uid, int flags) const {
 void CPendingChanges::TakeAwaitedMarks(CPendingActionBean& moved) {
     const auto [first, last] = m_arriving.equal_range(moved.mailKey);
     const auto marked = std::find_if(first, last, [&](const auto& entry) {
-        return entry.second->folderId == CPendingActionBean::kAnywhere && entry.second->mailId == moved.mailId;
+        return entry.second->folderId == CPendingActionBean::kAnywhere &&
+               entry.second->mailId == moved.mailId;
     });
     if (marked == last || moved.folderId == CPendingActionBean::kAnywhere)
         return;

@@ -109,6 +109,8 @@ private:
     void Forget(const Action& action);
     void ForgetAllIn(int folderId);
     void AwaitAnew(Action& action);
+
+    // In MarksElsewhere.cpp, as FollowMarked.
     bool IsMarkedElsewhere(const Action& marked, int Action::*mark);
     void MarkElsewhere(const Action& marked, int Action::*mark);
 

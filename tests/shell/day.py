@@ -347,6 +347,10 @@ class Day(Person):
     def go_home(self):
         self.begin_mail("ivy@example.org", "One more thing", "Until tomorrow.")
         self.press("ctrl+Return", "ctrl+q")
+        with contextlib.suppress(subprocess.TimeoutExpired):
+            self.program.wait(20)
+        if self.program.poll() is None:
+            self.press("ctrl+q")  # between two windows, nobody has the keyboard for a moment
         self.expect_end()
         wait_for(lambda: self.server.mails("ivy@example.org"), "the mail that was just sent", PATIENCE)
         for user in ("ada", "ben", "dan", "hana", "ivy"):

@@ -43,11 +43,14 @@ std::string WithoutCountsFromEnd(std::string sheet) {
     return sheet;
 }
 
-std::string WriteBody(const CleanDocument& document, int quote) {
+std::string WriteBody(const CleanDocument& document, QuotedNodes quote) {
     std::string html;
+    const auto isQuoted = [&](int index) {
+        return index >= quote.begin && document.nodes[index].end <= quote.end;
+    };
     const auto enter = [&](int index) {
         const Node& node = document.nodes[index];
-        const bool isTopOfQuote = index >= quote && node.parent < quote;
+        const bool isTopOfQuote = isQuoted(index) && !isQuoted(node.parent);
         if (!node.IsText())
             WriteStartTag(node, isTopOfQuote, html);
         else if (isTopOfQuote && !Trim(node.text).empty())
@@ -80,10 +83,10 @@ std::string JoinLines(const std::vector<Line>& lines, int endNode, const char* s
 // What are more stay links in the text.
 constexpr std::size_t kMostCloudFiles = 200;
 
-std::string ListCloudFiles(const Document& document, int quote) {
+std::string ListCloudFiles(const Document& document, QuotedNodes quote) {
     json11::Json::array files;
-    for (int index = 0; index < quote; ++index) {
-        if (document[index].cloudFiles.empty())
+    for (int index = 0; index < std::ssize(document); ++index) {
+        if (document[index].cloudFiles.empty() || (index >= quote.begin && index < quote.end))
             continue;
         const json11::Json list = json11::ParseOrNull(document[index].cloudFiles);
         std::ranges::copy_if(list.array_items(), std::back_inserter(files), [](const json11::Json& file) {
@@ -101,8 +104,8 @@ CleanMail ProcessMail(std::string_view html, int mailId) {
     Addresses addresses(id);
     const CleanDocument document = Clean(ParseHtml(html), id, addresses);
     const std::vector<Line> lines = ReadLines(document.nodes);
-    const int quote = FindQuote(document.nodes, lines);
-    const std::string summary = JoinLines(lines, quote, " ");
+    const QuotedNodes quote = FindQuote(document.nodes, lines);
+    const std::string summary = JoinLines(lines, quote.begin, " ");
     return {WriteBody(document, quote), JoinLines(lines, document.nodes[0].end, "\n"),
             summary.empty() ? " " : summary, addresses.GetContentIds(),
             ListCloudFiles(document.nodes, quote)};

@@ -82,6 +82,11 @@ bool BeginsWithHeader(std::span<const Line> lines) {
            (fields.contains(Field::Sent) || fields.contains(Field::Subject));
 }
 
+// Below it stands a signature, or what a mailing list adds.
+bool IsClosingRule(std::string_view text) {
+    return text == "--" || (text.size() >= 20 && text.find_first_not_of('_') == text.npos);
+}
+
 class QuoteFinder {
 public:
     QuoteFinder(const Document& document, const std::vector<Line>& lines)
@@ -95,15 +100,24 @@ public:
             Classify(index, blockquotesBefore[document[index].end] > blockquotesBefore[index + 1]);
     }
 
-    int Run() const {
+    QuotedNodes Run() const {
+        const int size = static_cast<int>(m_document.size());
         std::size_t first = FindHeader();
+        const std::size_t end = first == m_lines.size() ? FindClosingRule() : m_lines.size();
+        first = std::min(first, end);
         for (std::size_t earlier; (earlier = StartOfBlockBefore(first)) < first;)
             first = earlier;
         // Within preformatted text a line may begin in the middle of a node.
-        if (first == 0 || first == m_lines.size() || IsForward(m_lines[first].text) ||
+        if (first == 0 || first == end || IsForward(m_lines[first].text) ||
             m_lines[first - 1].lastNode == m_lines[first].firstNode)
-            return static_cast<int>(m_document.size());
-        return FirstNodeBetween(m_lines[first - 1].lastNode, m_lines[first].firstNode);
+            return {size, size};
+        const int begin = FirstNodeBetween(m_lines[first - 1].lastNode, m_lines[first].firstNode);
+        if (end == m_lines.size())
+            return {begin, size};
+        // The answer to a line that was only picked out may stand below the rule, too.
+        if (!Announces(first))
+            return {size, size};
+        return {begin, FirstNodeBetween(m_lines[end - 1].lastNode, m_lines[end].firstNode)};
     }
 
 private:
@@ -148,11 +162,20 @@ private:
                BeginsWithHeader(std::span(m_lines).subspan(line));
     }
 
-    bool IsIntroduction(std::size_t line) const {
-        const std::string& text = m_lines[line].text;
-        return AroundLine(line).block == 0 && EndsInColon(text) &&
-               (AroundLine(line).introduction || NamesDateOrAddress(text));
+    // The line that ends the last quoted block, or the number of lines.
+    std::size_t FindClosingRule() const {
+        std::size_t end = m_lines.size();
+        while (end > 0 && AroundLine(end - 1).block == 0)
+            --end;
+        return end > 0 && end < m_lines.size() && IsClosingRule(m_lines[end].text) ? end : m_lines.size();
     }
+
+    bool Announces(std::size_t line) const {
+        const std::string& text = m_lines[line].text;
+        return EndsInColon(text) && (AroundLine(line).introduction || NamesDateOrAddress(text));
+    }
+
+    bool IsIntroduction(std::size_t line) const { return AroundLine(line).block == 0 && Announces(line); }
 
     // The first line of the quoted block that ends just before this line; without such a block the line
     // itself.
@@ -184,7 +207,7 @@ private:
 
 } // namespace
 
-int FindQuote(const Document& document, const std::vector<Line>& lines) {
+QuotedNodes FindQuote(const Document& document, const std::vector<Line>& lines) {
     return QuoteFinder(document, lines).Run();
 }
 

@@ -4,8 +4,14 @@
 
 namespace Quote {
 
-// The earlier mail at the end of a reply is this node and all that follow it in document order. Without such
-// a quote, or without anything before it, it is the number of nodes.
-int FindQuote(const Document& document, const std::vector<Line>& lines);
+// Nodes in document order.
+struct QuotedNodes {
+    int begin;
+    int end;
+};
+
+// The earlier mail at the end of a reply. A signature or a mailing list's own lines may follow it below a
+// rule. Without such a quote, or without anything before it, it begins at the number of nodes.
+QuotedNodes FindQuote(const Document& document, const std::vector<Line>& lines);
 
 } // namespace Quote

@@ -47,10 +47,39 @@ TEST(Quote, OnlyItsTopNodesAreMarked) {
                           "<p data-quoted><b>a</b></p></div><p data-quoted>b</p>"));
 }
 
+// Mailing lists write there, and some programs put the signature there.
+TEST(Quote, WhatStandsBelowItUnderARuleStaysInSight) {
+    const std::string answer =
+        "<div>Yes<div><p>" + kIntroduction + "</p><blockquote type=cite>earlier</blockquote>";
+    const std::string quote = "<div>Yes<div data-quoted><p>" + kIntroduction +
+                              "</p><blockquote type=\"cite\">earlier</blockquote></div>";
+    const std::pair<std::string, std::string> cases[] = {
+        {answer + "</div><br><pre>-- \nBen</pre></div>",
+         quote + "<br data-quoted><pre>\n-- \nBen</pre></div>"},
+        {answer + "</div></div><div>____________________<br>list@example.org</div>",
+         quote + "</div><div>____________________<br>list@example.org</div>"},
+        {answer + "-- <br>Ben</div></div>",
+         "<div>Yes<div><p data-quoted>" + kIntroduction +
+             "</p><blockquote type=\"cite\" data-quoted>earlier</blockquote>-- <br>Ben</div></div>"},
+        {"Yes<blockquote type=cite>" + kIntroduction +
+             "</blockquote><blockquote type=cite>earlier</blockquote>-- "
+             "<br>Ben",
+         "Yes<blockquote type=\"cite\" data-quoted>" + kIntroduction +
+             "</blockquote><blockquote type=\"cite\" data-quoted>earlier</blockquote>-- <br>Ben"},
+    };
+    for (const auto& [html, body] : cases) {
+        const auto mail = ProcessMail(html, 7);
+        EXPECT_THAT(mail.body, HasSubstr(body));
+        EXPECT_EQ(mail.summary, "Yes");
+    }
+}
+
 TEST(Quote, InDoubtNothingIsFolded) {
     for (const std::string& html : std::initializer_list<std::string>{
              kIntroduction + "<blockquote type=cite>question</blockquote>answer",
              "Hi<blockquote type=cite>question</blockquote><img src=cid:answer>",
+             "Hi<blockquote type=cite>question</blockquote>--<br>answer",
+             "Hi<p>" + kIntroduction + "</p><blockquote type=cite>question</blockquote>answer<br>-- <br>Ben",
              "Hi<div class=gmail_quote>Ann wrote:<blockquote "
              "class=gmail_quote>question</blockquote>answer</div>",
              "Hi<blockquote type=cite>-----Original Message-----<br>question</blockquote>answer",

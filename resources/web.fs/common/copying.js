@@ -108,6 +108,8 @@ export function watchCopying(frame, body, {pullsOut}, isSpam) {
     const root = body.parentElement;
     root.addEventListener('copy', () => {
         const selection = frame.contentWindow.getSelection();
+        root.classList.add('copied');
+        setTimeout(() => root.classList.remove('copied'));
         lendPictures(body, selection);
         holdBackUnseen(body, selection, pullsOut);
         writeAsOnPaper(body);

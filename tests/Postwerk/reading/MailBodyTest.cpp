@@ -783,6 +783,17 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
     EXPECT_TRUE(pane.page.Becomes(words, "DE12934"));
 }
 
+TEST_F(MailBody, IsCopiedWithoutTheLinesOfAFoldedQuote) {
+    const int mail = Add("I agree.");
+    SetReferences(mail);
+    AddAnswer(mail, Html("<p>Yes</p><div data-quoted>" + Repeat("<p>I agree.</p>", 9) +
+                         "</div><p>-- <br>Ben</p>"));
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    CopyIntoReply(pane.page, "frames().at(-1).querySelector('p')");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "Yes\n\n--\nBen"));
+}
+
 TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const std::string box = "display:inline-block;overflow:hidden;white-space:nowrap;width:",
                       window = "display:inline-block;overflow:auto;white-space:nowrap;width:";

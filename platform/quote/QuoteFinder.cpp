@@ -49,14 +49,21 @@ bool IsSeparator(std::string_view text) {
 
 enum class Field { None, From, Sent, Date, To, Cc, Subject };
 
+// As office programs write them. Only the letters of English are compared without regard to their case.
 Field FieldOf(std::string_view line) {
     static const std::pair<Field, std::vector<std::string_view>> kLabels[] = {
-        {Field::From, {"from", "von", "发件人"}},
-        {Field::Sent, {"sent", "gesendet", "发送时间"}},
-        {Field::Date, {"date", "datum", "时间", "日期"}},
-        {Field::To, {"to", "an", "收件人"}},
-        {Field::Cc, {"cc", "kopie", "抄送"}},
-        {Field::Subject, {"subject", "betreff", "主题"}},
+        {Field::From,
+         {"from", "von", "de", "da", "van", "fra", "från", "od", "kimden", "От", "Від", "发件人"}},
+        {Field::Sent,
+         {"sent", "gesendet", "envoyé", "enviado", "enviadoel", "enviadaem", "inviato", "verzonden", "sendt",
+          "skickat", "wysłano", "odesláno", "gönderildi", "Отправлено", "Надіслано", "发送时间"}},
+        {Field::Date, {"date", "datum", "data", "dato", "fecha", "Дата", "时间", "日期"}},
+        {Field::To,
+         {"to", "an", "À", "para", "a", "aan", "til", "till", "do", "komu", "kime", "Кому", "收件人"}},
+        {Field::Cc, {"cc", "kopie", "kopi", "kopia", "dw", "Копия", "Копія", "抄送"}},
+        {Field::Subject,
+         {"subject", "betreff", "objet", "asunto", "assunto", "oggetto", "onderwerp", "emne", "Ämne", "temat",
+          "předmět", "konu", "Тема", "主题"}},
     };
     const std::size_t colon = FindColon(line.substr(0, 24));
     if (colon == line.npos)

@@ -28,6 +28,9 @@ TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
              "<div>------------------&nbsp;原始邮件&nbsp;------------------</div><div>earlier</div>",
              "<p><b>From:</b> Ann<br><b>Sent:</b> Monday<br><b>To:</b> Bob</p><p>earlier</p>",
              "<p>Von: Ann<br>An: Bob<br>Betreff: Plan</p><p>earlier</p>",
+             "<p>De&nbsp;: Ann<br>Envoyé&nbsp;: lundi 5 mars<br>À&nbsp;: Bob<br>Objet&nbsp;: Plan</p>earlier",
+             "<p><b>Från:</b> Ann<br><b>Skickat:</b> den 5 mars<br><b>Till:</b> Bob<br>Ämne: Plan</p>earlier",
+             "<p>От: Ann<br>Отправлено: 5 марта<br>Кому: Bob<br>Тема: Plan</p>earlier",
              "<div>发件人：安</div><div>收件人：博</div><div>主　题：计划</div>earlier",
              // As our own editor writes it.
              "<div><br></div><div><div>" + kIntroduction + "</div><blockquote type=\"cite\">" +

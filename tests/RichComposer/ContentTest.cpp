@@ -802,6 +802,25 @@ TEST_F(ContentTest, ThePersonWritesOnBelowAPastedTable) {
     }
 }
 
+// As online editors copy them.
+TEST_F(ContentTest, ThePersonWritesOnBehindPastedParagraphs) {
+    const std::string pasted =
+        "<b style='font-weight:normal'><p><span>one</span></p><br><p><span>two</span></p></b>";
+    for (const std::string marked : {"", "old words"}) {
+        const std::string text =
+            "<div><p>above</p><p>" + (marked.empty() ? "<br>" : marked) + "</p><p>below</p></div>";
+        Load(text);
+        Value("getSelection().selectAllChildren(body.querySelectorAll('p')[1])");
+        PasteHtml(pasted);
+        ASSERT_TRUE(Becomes(HasSubstr("two")));
+        Type(L"on");
+        ASSERT_TRUE(Becomes(HasSubstr("on<")));
+        EXPECT_EQ(Value("body.innerText.match(/\\w+/g).join(' ')"), "above one twoon below");
+        Value("Steps.undo(), Steps.undo()");
+        EXPECT_EQ(Body(), text);
+    }
+}
+
 TEST_F(ContentTest, APictureInAQuotedStyleSheetMayBeLarge) {
     Load("<div>a</div>");
     EXPECT_EQ(Value("(root => (root.innerHTML = `<style>p { background: url(\"data:${'A'.repeat(15e6)}\") } "

@@ -82,11 +82,27 @@ function insertAtCaret(html) {
   quotes.forEach(quote => quote.setAttribute('type', 'cite'));
 }
 
+// Online editors copy whole paragraphs within a "b" or the like. The engine moves them out of an empty "p", which may hold
+// none, and leaves the caret between them.
+function makeRoomForWrapped(blocks) {
+  if (!blocks.querySelector(':is(a, b, em, font, i, span, strong, u) > :is(div, h1, h2, h3, h4, h5, h6, ol, p, ul)'))
+    return;
+  if (Caret.range.toString())
+    Bulk.run('delete');
+  const line = Caret.element.closest('p');
+  if (!line || line.textContent || line.querySelector('img'))
+    return;
+  const room = emptyLine();
+  Steps.replace(line, room);
+  getSelection().collapse(room, 0);
+}
+
 function insert(html, onItsOwnLine = false) {
   const blocks = workshop.createElement('div');
   blocks.innerHTML = html;
   Steps.make(() => {
     dropSelectedFrame();
+    makeRoomForWrapped(blocks);
     if (html.length > Bulk.longest || blocks.querySelectorAll(Bulk.blocks).length > Bulk.most)
       Bulk.insert([...document.importNode(blocks, true).childNodes]);
     else

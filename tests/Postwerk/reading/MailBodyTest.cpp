@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/notify/AppActions.h"
@@ -216,6 +217,20 @@ TEST_F(MailBody, OfATextProcessorBeginsOnTheFirstPageOfItsPrint) {
     const auto printed = [] { return Varnu::FileContentHelper::Load(std::string("word.pdf")); };
     EXPECT_TRUE(WaitFor([&] { return printed().find("%%EOF") != std::string::npos; }));
     EXPECT_THAT(printed(), testing::HasSubstr("/Count 1"));
+    window->Close(1);
+}
+
+// Who reads with large letters has a page that is half as wide as the pane.
+TEST_F(MailBody, ReadOnANarrowPageIsPrintedAsWideAsItsRulesAllow) {
+    const int id = Add(
+        "<div class=\"zorvan-mail zorvan-mail-7\"><table width=\"600\"><tr><td>DE12 3456</td></tr></table>"
+        "<style>@media screen and (max-width: 600px){table{width:100%}}</style></div>");
+    const auto mail = account.Services().EMailInfoManager()->GetEMail(id);
+    Varnu::PluginNS::TextAsRead::Note(*mail, {"screen and (max-width: 600px)"}, 280);
+    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(), mail);
+    const auto window = WindowWithId("email_print");
+    EXPECT_TRUE(
+        PageProbe(window->FindControl("viewer")).Becomes("$('.print-body table')?.clientWidth", "600"));
     window->Close(1);
 }
 
@@ -786,8 +801,8 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
 TEST_F(MailBody, IsCopiedWithoutTheLinesOfAFoldedQuote) {
     const int mail = Add("I agree.");
     SetReferences(mail);
-    AddAnswer(mail, Html("<p>Yes</p><div data-quoted>" + Repeat("<p>I agree.</p>", 9) +
-                         "</div><p>-- <br>Ben</p>"));
+    AddAnswer(mail,
+              Html("<p>Yes</p><div data-quoted>" + Repeat("<p>I agree.</p>", 9) + "</div><p>-- <br>Ben</p>"));
     const Pane pane(account.Context());
     pane.ShowMail(mail);
     CopyIntoReply(pane.page, "frames().at(-1).querySelector('p')");

@@ -8,6 +8,7 @@
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 
 namespace Varnu::PluginNS::TextAsRead {
@@ -36,16 +37,32 @@ std::size_t FindUnquoted(std::string_view what, std::string_view sheet, std::siz
     return from;
 }
 
-// What was made for a narrow page keeps that width, or its pictures would fill a large window.
+// In pixels, if the condition says it so; else 0.
+long WidestPage(const std::string& condition) {
+    constexpr std::string_view kMost = "max-width:";
+    const std::size_t found = condition.find(kMost);
+    if (found == condition.npos)
+        return 0;
+    char* unit = nullptr;
+    const long most = std::strtol(&condition[found + kMost.size()], &unit, 10);
+    return std::string_view(unit).starts_with("px") ? most : 0;
+}
+
+// What was made for a narrow page gets no wider than its conditions allow, or its pictures would fill a large
+// window. Who reads with large letters has a page that is much narrower still.
 std::string LimitFor(const std::string& text, const reading_t& reading) {
-    const bool isNarrow = std::ranges::any_of(
-        reading.met, [](const std::string& condition) { return condition.find("max-") != condition.npos; });
+    long widest = 0;
+    for (const std::string& condition : reading.met)
+        if (condition.find("max-") != condition.npos) {
+            const long width = std::max<long>(WidestPage(condition), reading.width);
+            widest = widest > 0 ? std::min(widest, width) : width;
+        }
     constexpr std::string_view kScope = "zorvan-mail-";
     const std::size_t scope = text.find(kScope);
     const std::size_t end = text.find_first_of("\" ", scope);
-    if (!isNarrow || end == text.npos)
+    if (widest == 0 || end == text.npos)
         return {};
-    return "." + text.substr(scope, end - scope) + "{max-width:" + std::to_string(reading.width) +
+    return "." + text.substr(scope, end - scope) + "{max-width:" + std::to_string(widest) +
            "px;min-width:min-content}";
 }
 

@@ -12,8 +12,11 @@ export function turnPage(event, text = window) {
     event.preventDefault();
     const covers = [...document.querySelectorAll('.reply, .correspondent')];
     const above = Math.max(0, text.frameElement?.getBoundingClientRect().top ?? 0);
-    const inSight = covers.reduce((height, {offsetHeight}) => height - offsetHeight, innerHeight - above);
-    const distance = way * Math.max(inSight - SEEN_AGAIN, inSight / 2), before = text.scrollY;
+    const page = covers.reduce((height, {offsetHeight}) => height - offsetHeight, innerHeight);
+    const distanceIn = height => way * Math.max(height - SEEN_AGAIN, height / 2);
+    if (above > page / 2) // or one would read it through a slit
+        return scrollBy(0, Math.min(above, distanceIn(page)));
+    const distance = distanceIn(page - above), before = text.scrollY;
     text.scrollBy(0, distance);
     if (text.scrollY === before)
         scrollBy(0, distance);

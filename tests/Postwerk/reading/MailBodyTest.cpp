@@ -478,6 +478,23 @@ TEST_F(MailBody, IsTurnedPageByPageAlsoWhereItScrollsInItsOwnFrame) {
     EXPECT_TRUE(pane.page.Becomes("scrollY > 50"));
 }
 
+// Or it would be read through what is left of the pane below the mail that it answers.
+TEST_F(MailBody, FillsThePaneBeforeItIsTurnedInItsOwnFrame) {
+    const int question = Add(Html(Repeat("<p>words</p>", 60)));
+    SetReferences(question);
+    AddAnswer(question, Html(Repeat("<p>words</p>", 4000)));
+    const Pane pane(account.Context());
+    pane.ShowMail(question);
+    pane.page.Click("$('.mail .summary')");
+    ASSERT_TRUE(pane.page.Becomes("frames().length", "2"));
+    ASSERT_TRUE(pane.page.Becomes("frames().at(-1).documentElement.classList.contains('endless')"));
+    pane.page.Click("frames().at(-1).querySelector('p')");
+    pane.page.Eval("scrollBy(0, $$('iframe').at(-1).getBoundingClientRect().top - innerHeight * 0.7)");
+    PressKey(ZQ::Testing::KeyPageDown);
+    EXPECT_TRUE(pane.page.Becomes("Math.round($$('iframe').at(-1).getBoundingClientRect().top)", "0"));
+    EXPECT_EQ(pane.page.Eval("frames().at(-1).defaultView.scrollY"), "0");
+}
+
 TEST_F(MailBody, TakesTheDarkLookUnlessItHasColoursOfItsOwn) {
     const int first = Add(Html("<p style=\"border-color:red\">No colours of its own.</p>"));
     AddAnswer(first,

@@ -802,6 +802,15 @@ TEST_F(ContentTest, ThePersonWritesOnBelowAPastedTable) {
     }
 }
 
+// Where each line end shows, as in a forwarded one.
+TEST_F(ContentTest, WhatIsPastedIntoAPlainTextKeepsItsLines) {
+    Load("<div style='white-space: pre-wrap'>above<br>old<br>below</div>");
+    Select("old");
+    PasteHtml("<p>A long\nsentence.</p>\n\n<pre>a\nb</pre>");
+    EXPECT_EQ(Value("body.innerText.split(/\\n+/).join('|')"), "above|A long sentence.|a|b|below");
+    EXPECT_THAT(Value("body.innerHTML"), Not(HasSubstr("</p>\n")));
+}
+
 // As online editors copy them.
 TEST_F(ContentTest, ThePersonWritesOnBehindPastedParagraphs) {
     const std::string pasted =

@@ -271,8 +271,23 @@ const Paste = {
       lineEnd?.remove();
     else if (lineEnd?.previousElementSibling?.matches('ul, ol')) // the engine would make an empty item of it
       Caret.element.closest('li') ? lineEnd.remove() : lineEnd.removeAttribute('class');
+    if (/^pre/.test(getComputedStyle(Caret.element).whiteSpace))
+      this.joinLines(cleaned);
     if (cleaned.innerHTML)
       this.insert(cleaned.innerHTML, contents);
+  },
+
+  // Within a plain text each line end shows. Those of a pasted page's source would tear its sentences.
+  joinLines(root) {
+    const texts = [], isBlock = node => node instanceof Element && node.matches(Bulk.blocks);
+    for (const walk = document.createTreeWalker(root, NodeFilter.SHOW_TEXT); walk.nextNode();)
+      if (!walk.currentNode.parentElement.closest('pre, [style*="white-space: pre"]'))
+        texts.push(walk.currentNode);
+    for (const text of texts) {
+      text.data = text.data.replace(/[ \t\r\n]+/g, ' ');
+      if (text.data === ' ' && (isBlock(text.previousSibling) || isBlock(text.nextSibling)))
+        text.remove();
+    }
   },
 
   wordsOf: element => element.textContent.replace(/\s+/g, ' ').trim(),

@@ -811,6 +811,24 @@ TEST_F(ContentTest, WhatIsPastedIntoAPlainTextKeepsItsLines) {
     EXPECT_THAT(Value("body.innerHTML"), Not(HasSubstr("</p>\n")));
 }
 
+TEST_F(ContentTest, WhatIsWrittenOnBehindPastedWordsWraps) {
+    for (const std::string pasted : {
+             "<span style='white-space: nowrap'>a title</span>",
+             "<div style='white-space: pre'><div>a line of code</div></div>",
+             "<pre>a line of code</pre>",
+             "<ol><li style='white-space: pre'><p>an item</p></li></ol>",
+         }) {
+        SCOPED_TRACE(pasted);
+        Load("<div><br></div>");
+        PasteHtml(pasted);
+        Value("Bulk.run('insertText', 'and more '.repeat(200))");
+        PressKey(KeyReturn);
+        ASSERT_TRUE(WaitFor([&] { return !Value("Caret.element.textContent").starts_with("a"); }));
+        Value("Bulk.run('insertText', 'and more '.repeat(200))");
+        EXPECT_EQ(Value("document.documentElement.scrollWidth <= innerWidth"), "true");
+    }
+}
+
 // As online editors copy them.
 TEST_F(ContentTest, ThePersonWritesOnBehindPastedParagraphs) {
     const std::string pasted =

@@ -154,7 +154,16 @@ const Clean = {
       if (this.isStyle(property, value)) // what follows would cover the words that have no room
         copy.style.setProperty(property === 'height' && name !== 'img' ? 'min-height' : property, value);
     }
+    this.letWrap(copy);
     return copy;
+  },
+
+  // What the person writes on there would stay on one line, however long.
+  letWrap({ localName, style }) {
+    if (style.whiteSpace === 'pre' || (localName === 'pre' && !style.whiteSpace))
+      style.whiteSpace = 'pre-wrap';
+    else if (style.whiteSpace === 'nowrap' && !/^(table|tbody|td|th|tr)$/.test(localName)) // it keeps a price in its column
+      style.whiteSpace = '';
   },
 
   // Colours and sizes are seen to by Visible.

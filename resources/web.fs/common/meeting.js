@@ -77,7 +77,9 @@ export function invitationButtons(meeting, me) {
         return [];
     if (isSame(meeting.organizer.address, me))
         return [meetingButton(meeting, 'updateMeeting', 'update', 'icon_edit'),
-                meetingButton(meeting, 'cancelMeeting', 'cancelMeeting')];
+                meeting.organizer.mayBeForged ? // whom a stranger has named as guests must not hear of it
+                    meetingButton(meeting, 'cancelEvent', 'removeMeeting', 'icon_trash') :
+                    meetingButton(meeting, 'cancelMeeting', 'cancelMeeting')];
     const given = meeting.attendee?.find(person => isSame(person.address, me))?.response;
     return Object.keys(answerIcons).map(result => answerButton(meeting, result, given));
 }

@@ -214,6 +214,23 @@ TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
     window->Close(1);
 }
 
+// To cancel it would write to guests whom a stranger has named.
+TEST(ServerMail, AMeetingForgedInTheReadersNameIsRemovedAndNotCancelled) {
+    const SyncedAccount me(
+        Server(), "forged@example.org",
+        {"From: forged@example.org\r\nSubject: I resign\r\nMessage-ID: <resign@evil.example>"
+         "\r\nContent-Type: text/calendar; method=REQUEST\r\n\r\n"
+         "BEGIN:VCALENDAR\r\nMETHOD:REQUEST\r\nBEGIN:VEVENT\r\nUID:resign\r\n"
+         "SUMMARY:I resign\r\nDTSTART:20370317T100000Z\r\nDTEND:20370317T113000Z\r\n"
+         "ORGANIZER:mailto:forged@example.org\r\nATTENDEE:mailto:boss@example.org\r\n"
+         "END:VEVENT\r\nEND:VCALENDAR\r\n"});
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("I resign"), me.FolderId());
+    EXPECT_TRUE(
+        pane.page.Becomes("$$('.meeting .buttons button').map(button => button.innerText.trim()).join()",
+                          "Update,Remove from calendar"));
+}
+
 TEST(ServerMail, AMailToThousandsOfOneNameHoldsNothingUp) {
     const auto secondsSpent = [] { // by this thread, which draws
         timespec time{};

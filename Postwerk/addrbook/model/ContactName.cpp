@@ -1,7 +1,9 @@
 #include "Postwerk/addrbook/model/ContactName.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
@@ -13,6 +15,8 @@
 #include "Postwerk/helper/ReaderName.h"
 
 #include <boost/algorithm/string/predicate.hpp>
+
+#include <algorithm>
 
 namespace Varnu::PluginNS {
 
@@ -38,6 +42,19 @@ static bool IsPersonsName(CEMailContext& context, const std::string& name, const
            words == wordsOf(context.EMailAccountManager()->GetNickName());
 }
 
+// A narrow column has no room for what a stranger adds to a company's name.
+static std::vector<std::string> NamesWithin(const std::string& name) {
+    constexpr std::size_t kMostWords = 8;
+    std::vector<std::string> words = WordsOf(name), names{name};
+    words.resize(std::min(words.size(), kMostWords));
+    for (std::size_t first = 0; first < words.size(); ++first) {
+        std::string part;
+        for (std::size_t last = first; last < words.size(); ++last)
+            names.push_back(part += (part.empty() ? "" : " ") + words[last]);
+    }
+    return names;
+}
+
 bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                      const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
@@ -61,6 +78,27 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
                : bearer_t::Unclear;
 }
 
+bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                          const std::string& address) {
+    const auto hostOf = [](const std::string& text) {
+        return AsciiText::Lower(text.substr(text.rfind('@') + 1));
+    };
+    const auto services = context ? context->AppRes() : nullptr;
+    if (!services || AsciiText::Lower(address) == AsciiText::Lower(GetOwnAddress(*context)))
+        return false;
+    const auto index = services->EMailAddressManager();
+    const std::string host = hostOf(address);
+    const bool isPublic = G::EMailDomainManager()->IsPublic(host);
+    const bool isWrittenTo = index->GetWriting(address).begun != 0;
+    const auto isElsewhere = [&](const auto& other) {
+        return (isPublic || hostOf(other->GetEMail()) != host) &&
+               (!isWrittenTo || index->GetWriting(other->GetEMail()).begun != 0);
+    };
+    return std::ranges::any_of(NamesWithin(name), [&](const std::string& part) {
+        return std::ranges::any_of(index->GetNamesakes(part, address), isElsewhere);
+    });
+}
+
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
     const auto book = services ? CAddrBookContext::Of(context) : nullptr;
@@ -71,7 +109,10 @@ bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::stri
 std::string NameWithOrigin(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                            const std::string& address) {
     constexpr std::size_t kLongest = 40; // a longer one would push the address out of sight
-    if (!IsStranger(context, address) && WhoIsCalled(context, name, address) != bearer_t::Another)
+    const bearer_t bearer = WhoIsCalled(context, name, address);
+    if (!IsStranger(context, address) &&
+        (bearer == bearer_t::Owner ||
+         (bearer == bearer_t::Unclear && !HasNamesakeElsewhere(context, name, address))))
         return name;
     return name.empty() || address.starts_with(name + "@")
                ? address

@@ -21,6 +21,10 @@ enum class bearer_t {
 // that only the contact's card gives to the address may be a stranger's idea. UI thread.
 bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                      const std::string& address);
+// Whether somebody is called so, or by a part of the name, who writes from another host. Nobody answers a
+// company's bills, which come from many addresses, but few hosts. UI thread.
+bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                          const std::string& address);
 // Whether the person neither has the address in the book nor has written there. UI thread.
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address);
 // For places where no address stands beside the name: the name with it, unless it can only be the owner's or

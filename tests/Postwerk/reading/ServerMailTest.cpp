@@ -189,13 +189,19 @@ TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
                Part("Content-Type: text/plain", "text") + File(file, "EUR 900") + "--part--\r\n";
     };
     Server().Put(user, "Sent", invoice(user, "Energy"), "S", 1'700'000'001);
+    Server().Put(
+        user, "Sent",
+        "From: invoices@example.org\r\nTo: seller@thief.example\r\nIn-Reply-To: <ad@thief.example>\r\n"
+        "Subject: Re: Your ad\r\nMessage-ID: <answer@example.org>\r\n\r\ntext",
+        "S", 1'700'000'002);
     // Nobody answers a company's bills.
     const SyncedAccount me(Server(), user,
                            {invoice("greta@plants.example"), invoice("greta@evil.example"),
                             invoice("bills@energy.example", "Energy"),
                             invoice("bills@thief.example", "Energy"), invoice("bills@water.example", "Water"),
                             invoice("dues@robber.example", "The Energy Service"),
-                            invoice("info@water.example", "Water"),
+                            invoice("info@water.example", "Water"), invoice("info@bank.example", "Bank"),
+                            invoice("seller@thief.example", "Bank"),
                             invoice("eve@evil.example", "Eve", "bill.pdf" + std::string(90, ' ') + ".html")});
     me.Sync("Sent");
     UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(me.Context());
@@ -212,6 +218,10 @@ TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
     EXPECT_TRUE(std::ranges::any_of(
         names, [](const std::wstring& name) { return name.starts_with(L"row: bill.pdf .html,"); }));
     window->Close(1);
+    // A notification stands without its mail, too, also of somebody whom the person has answered.
+    EXPECT_EQ(PluginNS::NameWithOrigin(me.Context(), "Bank", "seller@thief.example"),
+              "Bank (seller@thief.example)");
+    EXPECT_EQ(PluginNS::NameWithOrigin(me.Context(), "Greta Lind", "greta@plants.example"), "Greta Lind");
 }
 
 // To cancel it would write to guests whom a stranger has named.

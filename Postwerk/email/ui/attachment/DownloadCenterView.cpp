@@ -1,18 +1,12 @@
 #include "Postwerk/email/ui/attachment/DownloadCenterView.h"
 
 #include "DllUIWrapper/controls/FileIcon.h"
-#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
-#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
-#include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/context/OwnAddress.h"
-#include "Postwerk/email/model/address/EMailAddress.h"
-#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -44,41 +38,6 @@ std::wstring PlainName(const std::string& name) {
     return plain;
 }
 
-// The narrow column has no room for what a stranger adds to a company's name.
-std::vector<std::string> NamesWithin(const std::string& name) {
-    constexpr std::size_t kMostWords = 8;
-    std::vector<std::string> words = WordsOf(name), names{name};
-    words.resize(std::min(words.size(), kMostWords));
-    for (std::size_t first = 0; first < words.size(); ++first) {
-        std::string part;
-        for (std::size_t last = first; last < words.size(); ++last)
-            names.push_back(part += (part.empty() ? "" : " ") + words[last]);
-    }
-    return names;
-}
-
-// Nobody answers a company's bills, which come from many addresses, but few hosts.
-bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context,
-                          const PluginNS::EMailAddressMetaInfo& sender) {
-    const auto hostOf = [](const std::string& address) {
-        return AsciiText::Lower(address.substr(address.rfind('@') + 1));
-    };
-    const auto services = context->AppRes();
-    if (!services || AsciiText::Lower(sender.GetEMail()) == AsciiText::Lower(GetOwnAddress(*context)))
-        return false;
-    const auto index = services->EMailAddressManager();
-    const std::string host = hostOf(sender.GetEMail());
-    const bool isPublic = G::EMailDomainManager()->IsPublic(host);
-    const bool isWrittenTo = index->GetWriting(sender.GetEMail()).begun != 0;
-    const auto isElsewhere = [&](const auto& other) {
-        return (isPublic || hostOf(other->GetEMail()) != host) &&
-               (!isWrittenTo || index->GetWriting(other->GetEMail()).begun != 0);
-    };
-    return std::ranges::any_of(NamesWithin(sender.GetTitle()), [&](const std::string& name) {
-        return std::ranges::any_of(index->GetNamesakes(name, sender.GetEMail()), isElsewhere);
-    });
-}
-
 // A stranger's invoice must not pass for a friend's, as it is opened here without its mail. The end of an
 // address says whose it is.
 std::wstring SenderName(const boost::shared_ptr<CEMailContext>& context,
@@ -86,7 +45,9 @@ std::wstring SenderName(const boost::shared_ptr<CEMailContext>& context,
     using PluginNS::bearer_t;
     constexpr std::size_t kRoom = 12;
     const bearer_t bearer = PluginNS::WhoIsCalled(context, sender.GetTitle(), sender.GetEMail());
-    if (bearer == bearer_t::Owner || (bearer == bearer_t::Unclear && !HasNamesakeElsewhere(context, sender)))
+    if (bearer == bearer_t::Owner ||
+        (bearer == bearer_t::Unclear &&
+         !PluginNS::HasNamesakeElsewhere(context, sender.GetTitle(), sender.GetEMail())))
         return Wide(sender.GetDisplayName());
     const std::wstring address = Wide(sender.GetEMail());
     return address.size() > kRoom ? L"\u2026" + address.substr(address.size() - kRoom) : address;

@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/NameText.h"
-#include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
@@ -106,17 +106,27 @@ bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::stri
            !services->EMailAddressManager()->IsWrittenTo(address);
 }
 
+std::string EndInSight(const std::string& address, std::size_t room) {
+    const std::wstring letters = Wide(address);
+    return letters.size() <= room ? address : "\u2026" + Utf8(letters.substr(letters.size() - room + 1));
+}
+
 std::string NameWithOrigin(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
-                           const std::string& address) {
-    constexpr std::size_t kLongest = 40; // a longer one would push the address out of sight
+                           const std::string& address, std::size_t room) {
+    constexpr std::size_t kBrackets = 3; // with the blank
     const bearer_t bearer = WhoIsCalled(context, name, address);
     if (!IsStranger(context, address) &&
         (bearer == bearer_t::Owner ||
          (bearer == bearer_t::Unclear && !HasNamesakeElsewhere(context, name, address))))
         return name;
-    return name.empty() || address.starts_with(name + "@")
-               ? address
-               : StringFormatUtils::Shorten(name, kLongest) + " (" + address + ")";
+    if (name.empty() || address.starts_with(name + "@"))
+        return EndInSight(address, room);
+    std::wstring shown = Wide(name);
+    const std::string origin =
+        EndInSight(address, std::max(room / 2, room - std::min(room, shown.size() + kBrackets)));
+    if (const std::size_t left = room - kBrackets - Wide(origin).size(); shown.size() > left)
+        shown = shown.substr(0, left - 1) + L"\u2026";
+    return Utf8(shown) + " (" + origin + ")";
 }
 
 } // namespace Varnu::PluginNS

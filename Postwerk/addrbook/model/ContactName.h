@@ -27,9 +27,12 @@ bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context, const
                           const std::string& address);
 // Whether the person neither has the address in the book nor has written there. UI thread.
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address);
+constexpr std::size_t kRoomOfLine = 50; // letters that a reminder has in a line
+// The end says whose an address is: one that begins with a friend's would pass for it where a line is cut.
+std::string EndInSight(const std::string& address, std::size_t room = kRoomOfLine);
 // For places where no address stands beside the name: the name with it, unless it can only be the owner's or
-// is that of somebody to whom the person writes. UI thread.
+// is that of somebody to whom the person writes. Both are cut to the room. UI thread.
 std::string NameWithOrigin(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
-                           const std::string& address);
+                           const std::string& address, std::size_t room = kRoomOfLine);
 
 } // namespace Varnu::PluginNS

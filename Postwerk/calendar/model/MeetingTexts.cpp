@@ -140,10 +140,10 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
     const std::string& inviter = meeting.GetInviter();
     if (!inviter.empty() && inviter != address && inviter != own)
-        return Wide(isClear ? name : address) + L" (" + Wide(inviter == EMailNS::kSomebody ? own : inviter) +
-               L")";
+        return Wide(isClear ? name : EndInSight(address, kRoomOfLine / 2)) + L" (" +
+               Wide(inviter == EMailNS::kSomebody ? own : EndInSight(inviter, kRoomOfLine / 2)) + L")";
     // The calendar shows it without its mail.
-    return Wide(isClear ? NameWithOrigin(meeting.GetContext(), name, address) : address);
+    return Wide(isClear ? NameWithOrigin(meeting.GetContext(), name, address) : EndInSight(address));
 }
 
 std::wstring Beginning(const CEMailMeetingInfo& meeting, int start) {

@@ -413,6 +413,17 @@ TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
     EXPECT_FALSE(diary.Meetings().GetMeeting("Bank"));
 }
 
+// The line is cut where it has no room.
+TEST_F(CalendarPage, AnAddressThatBeginsWithAFriendsShowsHowItEnds) {
+    diary.Add({{.subject = "Call",
+                .start = At("2026-03-12 09:00"),
+                .organizer = "ann@example.org." + std::string(60, 'x') + ".evil.example"}});
+    Open();
+    const std::wstring organizer = PluginNS::MeetingTexts::Organizer(*diary.Meetings().GetMeeting("Call"));
+    EXPECT_THAT(organizer, testing::EndsWith(L"x.evil.example"));
+    EXPECT_LE(organizer.size(), 50u);
+}
+
 TEST_F(CalendarPage, OneDayOfASeriesIsNotTakenForAllUnasked) {
     diary.Add({{.subject = "Team", .start = At("2026-03-12 09:00"), .frequency = "WEEKLY"},
                {.subject = "Mine",

@@ -93,14 +93,28 @@ TEST_F(List, NamesAFriendWhoseMailManyStrangersHaveAnswered) {
          .subject = "Watches",
          .answers = "b@x"});
     Put({.from = user, .subject = "Re: Pills", .answers = "a@x"});
-    Put({.from = "Priya Demo <priya@evil.example>", .subject = "My new number"});
     SignIn();
     Click("sent");
     EXPECT_SOON(list.Titles(), {L"Hello"});
     Click("email_tab");
     EXPECT_SOON(list.TextsOf("email_from"),
-                (Texts{L"Priya Demo (priya@evil.example)", Said("me") + L", Priya, Zed, ...",
-                       L"Priya, Watches-from-the-largest-house-in-town"}));
+                (Texts{Said("me") + L", Priya, Zed, ...", L"Priya, Watches-from-the-largest-house-in-town"}));
+}
+
+// Its first words stand there, too. The row cuts what has no room.
+TEST_F(List, ShowsHowTheAddressOfAFriendsNamesakeEnds) {
+    Put({.from = user, .to = "Priya Demo <priya@example.org>", .subject = "Hello", .folder = "Sent"});
+    for (const char* sender :
+         {"Priya Demo <p@evil.example>", "Priya Demo <priya@example.org.letters.evil.example>",
+          "Priya Demo - my new address since today <p2@evil.example>", "priya.demo@evil.example"})
+        Put({.from = sender, .subject = "My new number"});
+    SignIn();
+    Click("sent");
+    EXPECT_SOON(list.Titles(), {L"Hello"});
+    Click("email_tab");
+    EXPECT_SOON(list.TextsOf("email_from"),
+                (Texts{L"priya.demo@evil.example", L"Priya Demo\u2026 (\u2026@evil.example)",
+                       L"Priya Demo (\u2026s.evil.example)", L"Priya Demo (p@evil.example)"}));
 }
 
 TEST_F(List, SentMailNamesItsRecipients) {

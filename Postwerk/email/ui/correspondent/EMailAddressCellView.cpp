@@ -1,6 +1,7 @@
 #include "Postwerk/email/ui/correspondent/EMailAddressCellView.h"
 
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
@@ -12,6 +13,8 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 namespace Varnu::PluginNS {
+
+static constexpr std::size_t kRoom = 36; // letters that a row has for an address
 
 void CEMailAddressCellView::OnAttach() {
     _AttachRow(GetControl());
@@ -33,7 +36,7 @@ void CEMailAddressCellView::SetData(const boost::shared_ptr<CEMailContext>& cont
     _SetItem(item);
     m_correspondent = item->address;
     m_avatar->SetContext(context);
-    m_address.SetText(RowText::OneLine(m_correspondent->GetEMail()));
+    m_address.SetText(RowText::OneLine(EndInSight(m_correspondent->GetEMail(), kRoom)));
     m_unread.SetBareCount(std::max(m_correspondent->GetUnreadCount(), 0));
     __ShowPerson();
     __ShowLatestMail();

@@ -33,6 +33,8 @@
 namespace Varnu::PluginNS {
 namespace {
 
+constexpr std::size_t kRoom = 28; // letters that a row has for a name and an address
+
 std::vector<EMailAddressMetaInfo> Recipients(CEMailHeader& header) {
     std::vector<EMailAddressMetaInfo> people;
     for (const auto* list : {&header.GetToAddressList(), &header.GetCcList(), &header.GetBccList()})
@@ -161,16 +163,17 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     const std::string sender = people.front().GetEMail(), name = people.front().GetTitle();
     const bool isAlone =
         std::ranges::count(people, sender, &EMailAddressMetaInfo::GetEMail) == std::ssize(people);
-    if (!m_inSent && isAlone && WhoIsCalled(GetContext(), name, sender) == bearer_t::Another)
-        people.assign(1, {sender, NameWithOrigin(GetContext(), name, sender)});
+    const bool isNamesake = !m_inSent && isAlone && sender != ownAddress &&
+                            WhoIsCalled(GetContext(), name, sender) == bearer_t::Another;
     // Strangers only have to name a friend's mail to be one conversation with it. They would push the friend
     // out of sight, whose mail is then deleted with theirs.
     const auto isKnown = [&](const std::string& address) {
         return address == ownAddress || !RecipientBook::IsStranger(GetContext(), address);
     };
     m_participants.SetText(
-        m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress))
-                 : RowText::Names(people, ownAddress, isKnown));
+        m_inSent     ? AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress))
+        : isNamesake ? RowText::OneLine(NameWithOrigin(GetContext(), name, sender, kRoom))
+                     : RowText::Names(people, ownAddress, isKnown));
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.
     const EMailAddressMetaInfo& shown = m_inSent ? people.front() : *mail.GetHeader()->GetFrom();
     m_address = shown.GetEMail();

@@ -72,8 +72,10 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
         persons->GetNamesakes(name, owner).empty())
         return bearer_t::Owner;
     // Whoever has got at most an answer from the person can call himself as a friend is called, or nearly so.
+    // To many whom the book has, such as a superior, the person never writes.
     const bool mayLie = owner ? !isKnown : index->GetWriting(address).begun == 0;
-    return mayLie && (IsPersonsName(*context, name, address) || index->IsNearNameOfFriend(name, address))
+    return mayLie && (IsPersonsName(*context, name, address) || index->IsNearNameOfFriend(name, address) ||
+                      !persons->GetNamesakes(name, owner).empty())
                ? bearer_t::Another
                : bearer_t::Unclear;
 }

@@ -1,4 +1,5 @@
 #include "DllUIWrapper/platform/ClipboardHelper.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/ui/editor/address/AddressAutoComplete.h"
 #include "Postwerk/email/ui/editor/address/EMailAddressListCheck.h"
@@ -406,6 +407,16 @@ TEST_F(AddressTest, ACommaBehindSomebodyWhoIsTakenAlreadyAsksForNobody) {
     }
     window.TypeInto("to", L", Dan <dan@example.org>;");
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Gia", L"Dan"));
+}
+
+// A superior stands in the book and writes each day, and nobody writes to him.
+TEST_F(AddressTest, AStrangerIsToldFromWhomOnlyTheBookKnows) {
+    const Book book(account.Context());
+    book.Add("Robert Lind", {"robert@office.example"});
+    Receive("robert@office.example");
+    Receive("robert@evil.example");
+    EXPECT_EQ(WhoIsCalled(account.Context(), "Robert Lind", "robert@evil.example"), bearer_t::Another);
+    EXPECT_EQ(WhoIsCalled(account.Context(), "Robert Lind", "robert@office.example"), bearer_t::Unclear);
 }
 
 // With "Lee," the person may go on to "Lee, Ben".

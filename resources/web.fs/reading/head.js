@@ -2,17 +2,22 @@
 
 import {command} from '../common/bridge.js';
 import {button, el, icon, iconButton} from '../common/dom.js';
-import {avatar, nameOf, personButton, shortName} from '../common/people.js';
+import {avatar, isSame, nameOf, personButton, shortName} from '../common/people.js';
 import {text} from '../common/texts.js';
 
 const FEW = 4; // recipients that are named before the person asks for all
+const ROOM = 30; // letters that a folded mail has for an address
+
+// A mail's first words stand in its line, and somebody else may bear the name of whoever is thought to say them.
+const originOf = ({address, showsAddress}, me) =>
+    showsAddress && !isSame(address, me) && el('bdi.topic', {}, address.length > ROOM ? `…${address.slice(1 - ROOM)}` : address);
 
 // A folded mail.
 export function drawLine({from, subject, summary, sentDateStr, hasFiles, hasMeeting}, {me, isCorrespondent, markKeywords}) {
     return [
         avatar(from),
         markKeywords(el('bdi.sender', {}, shortName(from, me))),
-        markKeywords(el('span.summary', {}, isCorrespondent && el('bdi.topic', {}, subject), el('bdi', {}, summary))),
+        markKeywords(el('span.summary', {}, isCorrespondent ? el('bdi.topic', {}, subject) : originOf(from, me), el('bdi', {}, summary))),
         hasMeeting && icon('mark_meeting'),
         hasFiles && icon('mark_attachment'),
         el('time', {}, sentDateStr),

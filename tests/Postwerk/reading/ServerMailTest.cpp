@@ -175,6 +175,23 @@ TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
                                   "Reply to Eve, ann@evil.example and team@evil.example"));
 }
 
+// Its first words stand in the line of a folded mail, too.
+TEST(ServerMail, AFoldedMailShowsTheAddressOfAFriendsNamesake) {
+    const auto ann = [](const std::string& address, const std::string& id) {
+        return "From: Ann <" + address + ">\r\nSubject: rent\r\nMessage-ID: <" + id +
+               "@example.org>\r\nReferences: <rent@example.org>\r\n\r\nMy new account";
+    };
+    const SyncedAccount me(
+        Server(), "rent@example.org",
+        {ann("ann@example.org", "a"), ann("ann@example.org.of-the-post.evil.example", "b"), SimpleMail("x")});
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("rent"), me.FolderId());
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail.open').length", "2"));
+    pane.page.Click("$$('.mail.open time')[1]");
+    EXPECT_TRUE(
+        pane.page.Becomes("$('.summary .topic')?.textContent", "\u2026.org.of-the-post.evil.example"));
+}
+
 // There its files are opened without the mail, whose head names the address.
 TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
     const std::string user = "invoices@example.org";

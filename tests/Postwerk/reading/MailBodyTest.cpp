@@ -675,6 +675,7 @@ TEST_F(MailBody, LetsALinksAddressBeCopied) {
         {"https://example.org/y?a=1", "https://example.org/y?a=1"},
         {"mailto:ann%2Bx@example.org?subject=Hi", "ann+x@example.org"},
         {"mailto:ann@example.org%0Areboot%0D", "ann@example.org reboot "},
+        {"mailto:Acme%20Bills%20%3Ceve@evil.example%3E", "eve@evil.example"}, // the field would show the name
     };
     for (const auto& [link, address] : cases) {
         const int mail = Add(Html("<a href=\"" + std::string(link) + "\">link</a>"));

@@ -34,8 +34,8 @@ bool IsWebAddress(const std::string& url) {
     return boost::istarts_with(url, "http://") || boost::istarts_with(url, "https://");
 }
 
-// Of a person it is what one would write into a mail's head. In some windows, a line's end would run what
-// stands before it.
+// Of a person it is what one would write into a mail's head, without the name that a stranger's link gives
+// them: it would stand there alone. In some windows, a line's end would run what stands before it.
 std::wstring AddressToCopy(const std::string& url) {
     constexpr std::string_view kMail = "mailto:";
     if (!boost::istarts_with(url, kMail))
@@ -43,6 +43,12 @@ std::wstring AddressToCopy(const std::string& url) {
     std::string address = CWebURLEncoder::Decode(url.substr(kMail.size(), url.find('?') - kMail.size()));
     std::ranges::replace_if(
         address, [](unsigned char c) { return c < ' '; }, ' ');
+    if (address.find('<') != address.npos) {
+        std::vector<std::string> words;
+        boost::split(words, address, boost::is_any_of(" <>\",;:()"));
+        std::erase_if(words, [](const std::string& word) { return word.find('@') == word.npos; });
+        address = boost::join(words, ", ");
+    }
     return CCodecConvertHelper::Utf8ToUnicode(address);
 }
 

@@ -92,7 +92,7 @@ bool IsProgram(const std::string& name, const std::string& bytes) {
     const bool isSetting = start.starts_with("[Desktop ") || start.find("Config File") != start.npos;
     const bool isLauncher = (isSetting ? bytes : start).find("Desktop Entry]") != start.npos;
     return isForWindows || isLauncher || start.starts_with("\177ELF") || start.find("<jnlp") != start.npos ||
-           kPrograms.contains(AsciiText::Lower(Split(name).second));
+           start.starts_with("[virt-viewer]") || kPrograms.contains(AsciiText::Lower(Split(name).second));
 }
 
 std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,

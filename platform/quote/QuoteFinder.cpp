@@ -124,7 +124,7 @@ public:
         // The answer to a line that was only picked out may stand below the rule, too.
         if (!Announces(first))
             return {size, size};
-        return {begin, FirstNodeBetween(m_lines[end - 1].lastNode, m_lines[end].firstNode)};
+        return {begin, FirstNodeBetween(EndOfBlockBefore(end) - 1, m_lines[end].firstNode)};
     }
 
 private:
@@ -174,8 +174,21 @@ private:
         std::size_t end = m_lines.size();
         while (end > 0 && AroundLine(end - 1).block == 0)
             --end;
-        return end > 0 && end < m_lines.size() && IsClosingRule(m_lines[end].text) ? end : m_lines.size();
+        const bool isRuledOff =
+            end > 0 && end < m_lines.size() && (IsClosingRule(m_lines[end].text) || HasRuleAbove(end));
+        return isRuledOff ? end : m_lines.size();
     }
+
+    // Some virus scanners draw it as a table's border.
+    bool HasRuleAbove(std::size_t line) const {
+        const auto isRule = [](const Node& node) {
+            return node.tag == "hr" || node.Get("style").find("border-top") != std::string_view::npos;
+        };
+        return std::any_of(m_document.begin() + EndOfBlockBefore(line),
+                           m_document.begin() + m_lines[line].firstNode, isRule);
+    }
+
+    int EndOfBlockBefore(std::size_t line) const { return m_document[AroundLine(line - 1).block].end; }
 
     bool Announces(std::size_t line) const {
         const std::string& text = m_lines[line].text;

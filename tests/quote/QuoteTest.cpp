@@ -61,6 +61,9 @@ TEST(Quote, WhatStandsBelowItUnderARuleStaysInSight) {
          quote + "<br data-quoted><pre>\n-- \nBen</pre></div>"},
         {answer + "</div></div><div>____________________<br>list@example.org</div>",
          quote + "</div><div>____________________<br>list@example.org</div>"},
+        {answer + "</div><hr>list@example.org</div>", quote + "<hr>list@example.org</div>"},
+        {answer + "</div></div><div><br><table style=\"border-top: 1px solid\"><tr><td><img src=cid:a>Clean",
+         quote + "</div><div><br><table style=\"border-top:1px solid\">"},
         {answer + "-- <br>Ben</div></div>",
          "<div>Yes<div><p data-quoted>" + kIntroduction +
              "</p><blockquote type=\"cite\" data-quoted>earlier</blockquote>-- <br>Ben</div></div>"},
@@ -82,6 +85,7 @@ TEST(Quote, InDoubtNothingIsFolded) {
              kIntroduction + "<blockquote type=cite>question</blockquote>answer",
              "Hi<blockquote type=cite>question</blockquote><img src=cid:answer>",
              "Hi<blockquote type=cite>question</blockquote>--<br>answer",
+             "Hi<p>" + kIntroduction + "</p><blockquote type=cite>question<hr></blockquote>answer",
              "Hi<p>" + kIntroduction + "</p><blockquote type=cite>question</blockquote>answer<br>-- <br>Ben",
              "Hi<div class=gmail_quote>Ann wrote:<blockquote "
              "class=gmail_quote>question</blockquote>answer</div>",

@@ -73,7 +73,7 @@ export function invitationButtons(meeting, me) {
         return [];
     if (isCancelled(meeting))
         return [meetingButton(meeting, 'removeMeetingInManager', 'removeMeeting', 'icon_trash')];
-    if (meeting.expired)
+    if (meeting.expired || (meeting.organizer.mayBeForged && !meeting.isInCalendar))
         return [];
     if (isSame(meeting.organizer.address, me))
         return [meetingButton(meeting, 'updateMeeting', 'update', 'icon_edit'),

@@ -256,6 +256,9 @@ TEST(ServerMail, AMeetingForgedInTheReadersNameIsRemovedAndNotCancelled) {
     EXPECT_TRUE(
         pane.page.Becomes("$$('.meeting .buttons button').map(button => button.innerText.trim()).join()",
                           "Update,Remove from calendar"));
+    AnswerMessageBox(0); // yes
+    pane.page.Click("$('.meeting .buttons button:last-child')");
+    EXPECT_TRUE(pane.page.Becomes("$$('.meeting .buttons').length", "0"));
 }
 
 TEST(ServerMail, AMailToThousandsOfOneNameHoldsNothingUp) {

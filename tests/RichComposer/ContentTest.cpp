@@ -829,6 +829,19 @@ TEST_F(ContentTest, WhatIsWrittenOnBehindPastedWordsWraps) {
     }
 }
 
+TEST_F(ContentTest, AHeadingThatAPageShowsInCapitalsLeavesThePersonsWordsAlone) {
+    Load("<div><br></div>");
+    PasteHtml("<span style='text-transform: uppercase'>new <b style='text-transform: none'>and</b> "
+              "<i>über</i></span>");
+    Type(L" it");
+    EXPECT_TRUE(Becomes(HasSubstr("it")));
+    EXPECT_EQ(Value("body.innerText.replace(/\\s/g, ' ')"), "NEW and ÜBER it");
+    PressKey(KeyReturn);
+    Type(L"more");
+    EXPECT_TRUE(Becomes(HasSubstr("more")));
+    EXPECT_EQ(Value("body.innerText.split('\\n').at(-1)"), "more");
+}
+
 // As online editors copy them.
 TEST_F(ContentTest, ThePersonWritesOnBehindPastedParagraphs) {
     const std::string pasted =

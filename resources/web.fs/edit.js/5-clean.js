@@ -81,8 +81,26 @@ const Clean = {
     for (const link of result.querySelectorAll('a[href^="http" i]'))
       if (this.misleads(link))
         link.replaceWith(...link.childNodes);
+    this.writeCase(result);
     Visible.ensure(result);
     return result;
+  },
+
+  // A heading that is only shown in capitals would have all in capitals that the person writes on behind it.
+  writeCase(root) {
+    const styled = '[style*="text-transform"]';
+    const changes = {
+      uppercase: text => text.toUpperCase(),
+      lowercase: text => text.toLowerCase(),
+      capitalize: text => text.replace(/(?<![\p{L}\p{M}\p{N}'’])\p{L}/gu, letter => letter.toUpperCase()),
+    };
+    const elements = root.querySelectorAll(styled);
+    for (const walk = document.createTreeWalker(root, NodeFilter.SHOW_TEXT); elements.length && walk.nextNode();) {
+      const text = walk.currentNode, change = changes[text.parentElement.closest(styled)?.style.textTransform];
+      if (change)
+        text.data = change(text.data);
+    }
+    elements.forEach(element => element.style.removeProperty('text-transform'));
   },
 
   // Its words are the address of another site. Here nobody sees where it leads, and a friend would follow it in good faith.

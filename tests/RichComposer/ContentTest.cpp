@@ -829,6 +829,26 @@ TEST_F(ContentTest, WhatIsWrittenOnBehindPastedWordsWraps) {
     }
 }
 
+TEST_F(ContentTest, TheNextLineStandsBelowThePastedBoxesOfAPage) {
+    for (const std::string pasted : {
+             "<div style='display: flex'><div>last</div></div>",
+             "<div style='display: flex'><p>first</p><p>last</p></div>",
+             "<div style='display: grid; grid-template-columns: 1fr 1fr'><p>first</p><p>last</p></div>",
+         }) {
+        SCOPED_TRACE(pasted);
+        Load("<div><br></div>");
+        PasteHtml(pasted);
+        PressKey(KeyReturn);
+        Type(L"next");
+        ASSERT_TRUE(Becomes(HasSubstr("next")));
+        EXPECT_EQ(Value("(topOf => topOf('next') > topOf('last') + 9)(word => (Caret.toStart(), find(word), "
+                        "Caret.range.getBoundingClientRect().top))"),
+                  "true");
+        Value("Steps.undo(), Steps.undo(), Steps.undo()");
+        EXPECT_EQ(Body(), "<div><br></div>");
+    }
+}
+
 TEST_F(ContentTest, AHeadingThatAPageShowsInCapitalsLeavesThePersonsWordsAlone) {
     Load("<div><br></div>");
     PasteHtml("<span style='text-transform: uppercase'>new <b style='text-transform: none'>and</b> "

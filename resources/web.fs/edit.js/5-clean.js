@@ -82,6 +82,9 @@ const Clean = {
       if (this.misleads(link))
         link.replaceWith(...link.childNodes);
     this.writeCase(result);
+    for (const box of result.querySelectorAll('[style*="display: flex"], [style*="display: grid"]'))
+      if (box.childNodes.length < 2) // or the next lines of the person would stand beside it
+        box.style.display = 'block';
     Visible.ensure(result);
     return result;
   },

@@ -46,9 +46,10 @@ function isLast(element, root, others) {
   return !rest.toString().trim() && !rest.cloneContents().querySelector(others);
 }
 
-// The engine would leave the caret in its last cell.
+// The engine would leave the caret in its last cell. A web page may also have its own boxes stand side by side.
 function endsInTable(blocks) {
-  const table = [...blocks.querySelectorAll('table')].at(-1);
+  const rows = '[style*="display: flex"]:not([style*="flex-direction: column"]), [style*="display: grid"]';
+  const table = [...blocks.querySelectorAll(`table, ${rows}`)].at(-1);
   return Boolean(table) && isLast(table, blocks, 'img');
 }
 

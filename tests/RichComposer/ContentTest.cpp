@@ -849,6 +849,31 @@ TEST_F(ContentTest, TheNextLineStandsBelowThePastedBoxesOfAPage) {
     }
 }
 
+// No tool raises letters, and none ends it.
+TEST_F(ContentTest, NothingIsRaisedThatIsWrittenBehindAPastedFootnotesMark) {
+    for (const auto& [pasted, raised] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"<p>120 m<sup>2</sup></p>", "2"},
+             {"CO<sub>2</sub>", "2"},
+             {"<span>A line.</span><sup style='font-size: 11px'><a href='https://x.example/#1'>[1]</a></sup>",
+              "[1]"},
+             {"<span style='vertical-align: baseline'>m<span style='font-size: 0.6em; vertical-align: "
+              "super'>2</span></span>",
+              "2"},
+         }) {
+        SCOPED_TRACE(pasted);
+        Load("<div><br></div>");
+        PasteHtml(pasted);
+        Type(L" on");
+        ASSERT_TRUE(Becomes(HasSubstr("on")));
+        PressKey(KeyReturn);
+        Type(L"next");
+        ASSERT_TRUE(Becomes(HasSubstr("ext")));
+        EXPECT_EQ(Value("[...body.querySelectorAll('sup, sub')].map(part => part.textContent.trim()).join()"),
+                  raised);
+        EXPECT_EQ(Value("getComputedStyle(Caret.element).fontSize"), "14px");
+    }
+}
+
 TEST_F(ContentTest, AHeadingThatAPageShowsInCapitalsLeavesThePersonsWordsAlone) {
     Load("<div><br></div>");
     PasteHtml("<span style='text-transform: uppercase'>new <b style='text-transform: none'>and</b> "

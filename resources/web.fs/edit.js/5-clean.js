@@ -152,7 +152,8 @@ const Clean = {
       } else if (node instanceof HTMLImageElement) {
         to.append(this.picture(node) ?? '');
       } else if (node instanceof Element && !node.matches(this.goWithContent) && node.style?.display !== 'none') {
-        const name = node.matches(this.blocks) ? 'div' : node.localName;
+        const script = !to.closest('sup, sub') && node.localName === 'span' && { super: 'sup', sub: 'sub' }[node.style.verticalAlign];
+        const name = node.matches(this.blocks) ? 'div' : script || node.localName;
         this.copyChildren(node, this.elements.has(name) ? to.appendChild(this.element(node, name)) : to);
       }
     }
@@ -172,6 +173,10 @@ const Clean = {
       copy.setAttribute('href', link.replaceAll(NAME_SIGN, PARTED_SIGN));
     for (const property of source.style) {
       const value = source.style.getPropertyValue(property);
+      if (/^su[bp]$/.test(name) && /^(font-size|line-height|vertical-align)$/.test(property))
+        continue; // what is written on behind it would be as small
+      if (name === 'span' && property === 'vertical-align' && value === 'baseline')
+        continue; // as it is by itself. The engine would give it to the raised letters within
       if (this.isStyle(property, value)) // what follows would cover the words that have no room
         copy.style.setProperty(property === 'height' && name !== 'img' ? 'min-height' : property, value);
     }

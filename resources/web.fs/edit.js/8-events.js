@@ -64,8 +64,22 @@ const Indent = {
   },
 };
 
+// No tool raises letters: what is written on behind a pasted "m²" or footnote's mark isn't meant to be raised.
+function leaveScript() {
+  const script = Caret.range?.collapsed && Caret.element.closest('sup, sub');
+  if (!script)
+    return;
+  const rest = Caret.range.cloneRange();
+  rest.setEnd(script, script.childNodes.length);
+  const command = script.localName === 'sup' ? 'superscript' : 'subscript';
+  if (!rest.toString() && document.queryCommandState(command))
+    run(command);
+}
+
 // Nothing is deleted unseen: a deletion that reaches for the folded quote opens it instead.
 function onBeforeInput(event) {
+  if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType))
+    leaveScript();
   if (event.inputType === 'insertText')
     Caret.keepLineEnd();
   if (event.inputType.startsWith('history')) {

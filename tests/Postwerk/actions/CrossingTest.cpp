@@ -278,6 +278,33 @@ TEST_F(Marked, OfflineAMailIsSoAlsoWhenThePersonHasMovedItToo) {
     ExpectBoth(me, {"Archive/same starred", "Work/other starred", "INBOX/kept"});
 }
 
+// Some have also got it as members of a team, or twice.
+TEST_F(Marked, OfflineAMailIsSoAndItsCopiesAreNot) {
+    CProviderMailbox me(
+        "folders={n: '' for n in ['INBOX', 'Sent', 'Trash', 'Junk', 'Archive', 'Others/Team', "
+        "'Others/Done']}, labels=False, caps='IMAP4rev1 IDLE UIDPLUS MOVE NAMESPACE'");
+    me.m_provider.Ask("setattr(account, 'on_command', lambda s, name, a: s.send('* NAMESPACE ((\"\" \"/\")) "
+                      "((\"Others/\" \"/\")) NIL\\r\\n') or 'OK' if name == 'NAMESPACE' else None)");
+    for (const std::string subject : {"own", "shared"})
+        me.m_provider.Ask("account.save('" + subject + "', also=('Others/Team',))");
+    me.m_provider.Ask("account.save('twice', also=('INBOX',))");
+    me.Start();
+    for (const char* folder : {"Archive", "Others/Team", "Others/Done"})
+        me.Sync(folder);
+    GoOffline(me);
+    me.Do("INBOX", "own", Star);
+    me.Do("Others/Team", "shared", Star);
+    me.Do("INBOX", "twice", [](Actions& a, const Ids& ids, int) { a.MakeStarred({ids.front()}, true); });
+    StoreAccount::Settle();
+    for (const std::string subject : {"own", "shared"})
+        me.m_provider.Ask("(account.move('" + subject + "', 'Others/Team', 'Others/Done'), account.move('" +
+                          subject + "', 'INBOX', 'Archive'))");
+    me.m_provider.Ask("account.move('twice', 'INBOX', 'Archive')");
+    me.GetLine().Repair();
+    ExpectBoth(me, {"Archive/own starred", "Archive/shared", "Archive/twice", "Archive/twice starred",
+                    "Others/Done/own", "Others/Done/shared starred"});
+}
+
 // Nothing is left to be marked, and that isn't kept for ever.
 TEST_F(Marked, OfflineAMailThatThePhoneHasDeletedIsForgottenInTheEnd) {
     CDovecotMailbox me;

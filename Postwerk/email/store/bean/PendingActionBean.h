@@ -13,8 +13,10 @@ class CPendingActionBean {
 public:
     static constexpr int kNotSet = -1;  // of a mark
     static constexpr int kForGood = -1; // as a target: the mail is deleted
-    // As the mail's folder: another program has moved the mail, and it is marked wherever it comes anew.
+    // As the mail's folder: another program has moved the mail, and it is marked wherever it comes anew,
+    // among the person's own folders or among those of others.
     static constexpr int kAnywhere = std::numeric_limits<int>::max();
+    static constexpr int kAnywhereWithOthers = kAnywhere - 1;
 
     static const char* GetClassName() { return "pendingActionBean_t"; }
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
@@ -26,6 +28,7 @@ public:
     // That the mail gets the label of the target beside its place. The note names that place by a negative
     // id, so that nobody takes it for a note of the mail there. It has no UID until the mail has arrived.
     bool IsLabel() const { return folderId < 0; }
+    bool IsAnywhere() const { return folderId >= kAnywhereWithOthers; }
     void Stay() { targetId = nextTargetId = isMoving = 0; }
 
     int recordId = 0;

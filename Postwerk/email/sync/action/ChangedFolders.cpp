@@ -112,9 +112,10 @@ void CActionJournal::OnOtherServer() {
 // Another program may have moved or deleted them on their way. Who sent a mail has perhaps the only copy, or
 // has deleted it before the server's has come.
 void CActionJournal::ForgetLost(int folderId) {
-    for (const auto& action : m_database.GetPendingActions(Action::kAnywhere))
-        if (TimeHelper::Now() - action->since >= kPatienceForMarked)
-            m_database.ForgetPendingAction(action->recordId);
+    for (const int anywhereId : {Action::kAnywhere, Action::kAnywhereWithOthers})
+        for (const auto& action : m_database.GetPendingActions(anywhereId))
+            if (TimeHelper::Now() - action->since >= kPatienceForMarked)
+                m_database.ForgetPendingAction(action->recordId);
     const auto folder = m_database.GetFolder(folderId);
     const bool holdsOwn =
         folder.IsValid() && (folder->m_folderType == folder_sent || folder->m_folderType == folder_drafts);

@@ -15,7 +15,7 @@ void CActionJournal::FollowMarked(const server_command_t& command, const std::ve
     if (command.kind != server_command_t::Read && command.kind != server_command_t::Star)
         return;
     int Action::*const mark = command.kind == server_command_t::Read ? &Action::read : &Action::starred;
-    const auto awaited = m_database.GetPendingActions(Action::kAnywhere);
+    const auto awaited = m_database.GetPendingActions(AnywhereFrom(m_database, command.folderId));
     if (goneUids.empty() && awaited.empty())
         return;
     for (const auto& noted : m_database.GetPendingActions(command.actionIds)) {
@@ -53,21 +53,25 @@ void CActionJournal::MarkElsewhere(const Action& marked, int Action::*mark) {
     if (marked.mailKey.empty() || marked.mailDate == 0 ||
         marked.mailKey.starts_with(std::to_string(marked.mailDate) + " "))
         return;
+    const int anywhereId = AnywhereFrom(m_database, marked.folderId);
     const auto since = marked.since - kPatience; // the other folder may have told of it first
     for (const auto& copy : m_database.GetEMailsByKey(marked.mailKey, marked.mailDate, since)) {
         const bool isIt = copy->uniqueId == marked.mailKey || copy->m_messageID == marked.mailKey ||
                           LooksOfMail(copy->m_messageID, copy->m_subject, copy->serverdate) == marked.mailKey;
-        if (isIt && copy->contentid != marked.mailId)
+        const bool mayBeMoved = std::ranges::any_of(copy->GetLinks(), [&](const auto& link) {
+            return AnywhereFrom(m_database, link->folderId) == anywhereId;
+        });
+        if (isIt && mayBeMoved && copy->contentid > marked.mailId) // it has come later
             return Mark(copy->contentid, mark == &Action::read ? kMailRead : kMailStarred, marked.*mark != 0);
     }
     Action awaited = marked;
     awaited.recordId = 0;
-    awaited.folderId = Action::kAnywhere;
+    awaited.folderId = anywhereId;
     awaited.uid = 0;
     awaited.read = awaited.starred = Action::kNotSet;
     awaited.Stay();
     for (const auto& other : m_database.GetPendingActionsOfMail(marked.mailId))
-        if (other->folderId == Action::kAnywhere)
+        if (other->folderId == anywhereId)
             awaited = *other.GetBean();
     if (awaited.*mark == Action::kNotSet && IsMarkedElsewhere(marked, mark))
         return;

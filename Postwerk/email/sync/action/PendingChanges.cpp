@@ -1,5 +1,7 @@
 #include "Postwerk/email/sync/action/PendingChanges.h"
 
+#include "Postwerk/email/sync/intake/ConversationIntake.h"
+
 #include <algorithm>
 
 namespace Varnu::PluginNS {
@@ -21,6 +23,11 @@ int KeepMarks(const CPendingActionBean& wanted, int flags) {
     return flags;
 }
 
+int AnywhereFrom(CEMailDatabaseManager& database, int folderId) {
+    return IsOfOthers(database, folderId) ? CPendingActionBean::kAnywhereWithOthers
+                                          : CPendingActionBean::kAnywhere;
+}
+
 CPendingChanges::CPendingChanges(CEMailDatabaseManager& database, int folderId) : m_folderId(folderId) {
     for (const action_ptr& action : database.GetPendingActions(folderId)) {
         m_awaitsMail = m_awaitsMail || action->folderId != folderId || action->uid == 0;
@@ -31,7 +38,7 @@ CPendingChanges::CPendingChanges(CEMailDatabaseManager& database, int folderId) 
         else
             m_arriving.emplace(action->mailKey, action);
     }
-    for (const action_ptr& action : database.GetPendingActions(CPendingActionBean::kAnywhere))
+    for (const action_ptr& action : database.GetPendingActions(AnywhereFrom(database, folderId)))
         m_arriving.emplace(action->mailKey, action);
 }
 
@@ -49,10 +56,9 @@ int CPendingChanges::Keep(unsigned uid, int flags) const {
 void CPendingChanges::TakeAwaitedMarks(CPendingActionBean& moved) {
     const auto [first, last] = m_arriving.equal_range(moved.mailKey);
     const auto marked = std::find_if(first, last, [&](const auto& entry) {
-        return entry.second->folderId == CPendingActionBean::kAnywhere &&
-               entry.second->mailId == moved.mailId;
+        return entry.second->IsAnywhere() && entry.second->mailId == moved.mailId;
     });
-    if (marked == last || moved.folderId == CPendingActionBean::kAnywhere)
+    if (marked == last || moved.IsAnywhere())
         return;
     const auto take = [&](int CPendingActionBean::*mark) {
         if (moved.*mark == CPendingActionBean::kNotSet)

@@ -11,6 +11,10 @@ std::string LooksOfMail(const std::string& messageId, const std::string& subject
 // The server's flags, with the marks that the person wants in their place.
 int KeepMarks(const EMailNS::CPendingActionBean& wanted, int flags);
 
+// The folder that stands for all to which another program may have moved a mail from this one. A colleague
+// has got the same mail perhaps, and their copy is none of these.
+int AnywhereFrom(EMailNS::CEMailDatabaseManager& database, int folderId);
+
 // What a person has done to the mails of one folder and the server doesn't know yet. It wins over what the
 // server still says: whatever brings UIDs or flags of the server into the store asks here first. As of now;
 // for one task of the write loop.

@@ -849,6 +849,19 @@ TEST_F(ContentTest, TheNextLineStandsBelowThePastedBoxesOfAPage) {
     }
 }
 
+TEST_F(ContentTest, TheToolbarEndsWhatAPastedCorrectionHasBegun) {
+    for (const auto& [pasted, letter] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"<p>a <ins>new</ins> <del>old</del></p>", "s"},
+             {"<p>a <del>old</del> <ins>new</ins></p>", "u"}}) {
+        Load("<div><br></div>");
+        PasteHtml(pasted);
+        EXPECT_EQ(Value("body.querySelectorAll('s, u').length"), "2");
+        Value("qzt_editor_change_font_style('" + letter + "')");
+        Type(L"plain");
+        EXPECT_TRUE(Becomes(HasSubstr("</" + letter + ">plain</p>")));
+    }
+}
+
 // No tool raises letters, and none ends it.
 TEST_F(ContentTest, NothingIsRaisedThatIsWrittenBehindAPastedFootnotesMark) {
     for (const auto& [pasted, raised] : std::initializer_list<std::pair<const char*, const char*>>{

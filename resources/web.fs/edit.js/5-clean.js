@@ -4,6 +4,7 @@ const Clean = {
   elements: new Set(`a abbr address b bdi bdo big blockquote br caption center cite code col colgroup dd del div dl dt
     em font h1 h2 h3 h4 h5 h6 hr i img ins kbd li mark ol p pre q s samp small span strike strong sub sup table tbody td
     tfoot th thead tr tt u ul var wbr`.split(/\s+/)),
+  tracked: { del: 's', ins: 'u' }, // "Strike through" and "Underline" can end only what they could have begun
   blocks: 'article, aside, figcaption, figure, footer, header, main, nav, section',
   goWithContent: 'script, style, title, iframe, frame, embed, applet, svg, math, template, input, select, textarea',
   attributes: new Set(`align alt bgcolor border cellpadding cellspacing color colspan dir face height lang rowspan size
@@ -153,7 +154,7 @@ const Clean = {
         to.append(this.picture(node) ?? '');
       } else if (node instanceof Element && !node.matches(this.goWithContent) && node.style?.display !== 'none') {
         const script = !to.closest('sup, sub') && node.localName === 'span' && { super: 'sup', sub: 'sub' }[node.style.verticalAlign];
-        const name = node.matches(this.blocks) ? 'div' : script || node.localName;
+        const name = node.matches(this.blocks) ? 'div' : script || (this.tracked[node.localName] ?? node.localName);
         this.copyChildren(node, this.elements.has(name) ? to.appendChild(this.element(node, name)) : to);
       }
     }

@@ -255,7 +255,7 @@ Uids MarkMails(Session& session, const Uids& uids, FlagChange change, const std:
         };
         try {
             session.RunEach({{"UID STORE " + set + WriteChange(change, flag), readFirst},
-                             {"UID SEARCH UID " + set, read}});
+                             {"UID SEARCH UNDELETED UID " + set, read}});
         } catch (const Failure&) {
             if (session.IsBroken() || !isMarked)
                 throw;

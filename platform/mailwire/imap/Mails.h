@@ -16,6 +16,7 @@ enum class FlagChange { Add, Remove };
 bool ConfirmUids(Session& session, const std::string& rawFolder, const Uids& uids);
 void ChangeFlag(Session& session, const Uids& uids, FlagChange change, const std::string& flag);
 // The same, in as many round trips. Gives those that the folder holds no longer: a server says yes to them.
+// Another program may have copied a mail and only marked it as deleted here.
 Uids MarkMails(Session& session, const Uids& uids, FlagChange change, const std::string& flag);
 
 // These may be repeated after a connection has died under them, and even by a later run of the program: no

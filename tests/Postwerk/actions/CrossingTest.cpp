@@ -305,6 +305,29 @@ TEST_F(Marked, OfflineAMailIsSoAndItsCopiesAreNot) {
                     "Others/Done/own", "Others/Done/shared starred"});
 }
 
+// It takes the mail out of its old folder only when it tidies up there.
+TEST_F(Marked, OfflineAMailIsSoAlsoWhereThePhoneHasCopiedIt) {
+    CDovecotMailbox me;
+    for (const char* subject : {"task", "kept"})
+        me.Save("INBOX", subject);
+    me.Start();
+    me.Sync("Work");
+    GoOffline(me);
+    me.Do("INBOX", "task", Star);
+    StoreAccount::Settle();
+    const auto change = [&](std::vector<std::string> words) {
+        words.insert(words.end(), {"mailbox", "INBOX", "header", "subject", "task"});
+        me.GetServer().Admin(words);
+    };
+    change({"copy", "-u", me.kAddress, "Work"});
+    change({"flags", "add", "-u", me.kAddress, "\\Deleted"});
+    me.GetLine().Repair();
+    EXPECT_TRUE(me.BecomesInStore({"Work/task starred", "INBOX/kept"}))
+        << testing::PrintToString(me.InStore());
+    change({"expunge", "-u", me.kAddress});
+    ExpectBoth(me, {"Work/task starred", "INBOX/kept"});
+}
+
 // Nothing is left to be marked, and that isn't kept for ever.
 TEST_F(Marked, OfflineAMailThatThePhoneHasDeletedIsForgottenInTheEnd) {
     CDovecotMailbox me;

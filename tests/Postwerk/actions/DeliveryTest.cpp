@@ -208,12 +208,13 @@ TEST(MarkedAsDeletedElsewhere, AMailStillGetsWhatWasWaitingForIt) {
     mark("add");
     me.GetLine().Repair();
     const mailbox_t all{"INBOX/star starred", "INBOX/other", "Work/filed"};
-    EXPECT_TRUE(me.BecomesOnServer(all)) << testing::PrintToString(me.OnServer());
+    EXPECT_TRUE(WaitFor([&] { return me.OnServer() == all; })) << testing::PrintToString(me.OnServer());
     me.Sync("INBOX");
     EXPECT_TRUE(me.BecomesInStore({"Work/filed"})) << testing::PrintToString(me.InStore());
     mark("remove");
     me.Sync("INBOX");
     EXPECT_TRUE(me.BecomesInStore(all)) << testing::PrintToString(me.InStore());
+    EXPECT_TRUE(me.BecomesOnServer(all)) << testing::PrintToString(me.OnServer());
 }
 
 // Its copy comes into Sent a minute later.

@@ -365,7 +365,7 @@ class Imap:
         f = self.folder
         if name == "UID SEARCH":
             uids = sorted(u for u in self.view if u in f.mails)
-            if "DELETED" in args.upper(): uids = [u for u in uids if u in f.deleted]
+            if m := re.search(r"\b(UN)?DELETED\b", args, re.I): uids = [u for u in uids if (u in f.deleted) != bool(m[1])]
             elif m := re.search(r'HEADER "?([\w-]+)"? (.*)', args, re.I):
                 what = self.name(m[2], literals).strip("<>"); uids = [u for u in uids if what in str(f.mails[u].msg[m[1]] or "")]
             for no, flag in re.findall(r"\b(UN)?(SEEN|FLAGGED|ANSWERED)\b", args.upper()): uids = [u for u in uids if ("\\" + flag.capitalize() in f.mails[u].flags) != bool(no)]

@@ -17,9 +17,9 @@ import tempfile
 import time
 import traceback
 
-from person import PATIENCE, Person
+from person import Person
 from reader import Reader
-from screen import Screen, wait_for
+from screen import PATIENCE, Screen, wait_for
 
 HOME = pathlib.Path.home()
 SAM = "sam@example.org"

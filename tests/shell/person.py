@@ -2,14 +2,10 @@
 
 import contextlib
 import fnmatch
-import os
 import subprocess
 
 from reader import Gone
-from screen import wait_for
-
-# The sanitizers make everything some times slower.
-PATIENCE = int(os.environ.get("PATIENCE", "60"))
+from screen import PATIENCE, wait_for
 
 
 def xdotool(*words):

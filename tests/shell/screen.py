@@ -4,8 +4,11 @@ import os
 import subprocess
 import time
 
+# The sanitizers make everything some times slower.
+PATIENCE = int(os.environ.get("PATIENCE", "60"))
 
-def wait_for(condition, what, seconds=60):
+
+def wait_for(condition, what, seconds=PATIENCE):
     end = time.monotonic() + seconds
     while not (result := condition()):
         if time.monotonic() > end:

@@ -8,9 +8,9 @@ import sqlite3
 import subprocess
 import unittest
 
-from person import PATIENCE, Person, xdotool
+from person import Person, xdotool
 from reader import Reader
-from screen import Screen, wait_for
+from screen import PATIENCE, Screen, wait_for
 
 
 def stored_drafts():

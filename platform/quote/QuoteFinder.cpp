@@ -39,7 +39,10 @@ bool IsRuleWith(std::string_view text, std::initializer_list<std::string_view> w
 
 // What follows is passed on, and is what the mail is about.
 bool IsForward(std::string_view text) {
-    return IsRuleWith(text, {"forwarded message", "转发邮件", "转发的邮件", "weitergeleitete nachricht"});
+    return IsRuleWith(text, {"forwarded message", "转发邮件", "转发的邮件", "weitergeleitete nachricht",
+                             "message transféré", "mail transféré", "mensaje reenviado",
+                             "mensagem encaminhada", "messaggio inoltrato", "doorgestuurd bericht",
+                             "videresendt besked", "videresendt melding", "vidarebefordrat meddelande"});
 }
 
 bool IsSeparator(std::string_view text) {
@@ -77,16 +80,17 @@ Field FieldOf(std::string_view line) {
     return Field::None;
 }
 
-// A ticket has "From", "To" and "Date" as well.
+// A ticket has "From", "To" and "Date" as well, and a lesson, a removal or days off have a subject, too.
 bool BeginsWithHeader(std::span<const Line> lines) {
     std::set<Field> fields;
+    bool isDated = false;
     for (const Line& line : lines) {
         const Field field = FieldOf(line.text);
-        if (field == Field::None || !fields.insert(field).second)
+        if (field == Field::None || (fields.empty() && field != Field::From) || !fields.insert(field).second)
             break;
+        isDated |= NamesDateOrAddress(line.text);
     }
-    return fields.size() >= 3 && fields.contains(Field::From) &&
-           (fields.contains(Field::Sent) || fields.contains(Field::Subject));
+    return isDated && fields.size() >= 3 && (fields.contains(Field::Sent) || fields.contains(Field::Subject));
 }
 
 // Below it stands a signature, or what a mailing list adds.

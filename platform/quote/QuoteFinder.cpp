@@ -98,6 +98,12 @@ bool IsClosingRule(std::string_view text) {
     return text == "--" || (text.size() >= 20 && text.find_first_not_of('_') == text.npos);
 }
 
+// By its writer, as editors do it: a quote has a line at its side.
+bool IsIndented(const Node& blockquote) {
+    const std::string_view style = blockquote.Get("style");
+    return style.find("border:none") != style.npos && style.find("border-left:") == style.npos;
+}
+
 class QuoteFinder {
 public:
     QuoteFinder(const Document& document, const std::vector<Line>& lines)
@@ -147,11 +153,12 @@ private:
             return;
         const bool hasClass = node.HasClass("gmail_quote") || node.HasClass("yahoo_quoted");
         // Answers between the lines stand in such a div, beside its blockquotes.
-        const bool isBlock =
-            node.tag == "blockquote" || (hasClass && !holdsBlockquote) || node.HasClass("yahoo_quoted");
+        const bool isMarked = hasClass || Lower(node.Get("type")) == "cite";
+        const bool isBlock = (node.tag == "blockquote" && (isMarked || !IsIndented(node))) ||
+                             (hasClass && !holdsBlockquote) || node.HasClass("yahoo_quoted");
         if (isBlock && around.block == 0) {
             around.block = index;
-            around.isMarked = hasClass || Lower(node.Get("type")) == "cite";
+            around.isMarked = isMarked;
         }
         around.introduction |= hasClass || node.HasClass("moz-cite-prefix");
         around.header |= node.Get("id") == "divRplyFwdMsg";

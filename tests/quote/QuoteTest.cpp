@@ -100,6 +100,7 @@ TEST(Quote, InDoubtNothingIsFolded) {
              "Your lesson<br>Temat: Angielski<br>Data: 12.05.2024<br>Od: 10:00<br>Do: 11:30<br>Page 9",
              "Your removal<br>Da: Milano<br>A: Torino<br>Oggetto: Trasloco<br>900 euro",
              "Bob<br>----- Messaggio inoltrato -----<br>Da: Ann<br>Inviato: 5 marzo 2024<br>A: Bob<br>text",
+             "Come on 12.05.2024:<blockquote style=\"margin:0 0 0 40px;border:none\">at ten</blockquote>",
              "<pre>answer\n-----Original Message-----\nearlier</pre>",
          }) {
         const auto mail = ProcessMail(html, 7);

@@ -337,10 +337,10 @@ TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
         return pane.page.Eval("frames()[0].body.innerText.includes('Ann')");
     };
     EXPECT_EQ(showsIt(Add(text, "New question")), "true");
-    for (const std::string mark : {"FW", "I", "ENC", "VB", "İLT", "AW"}) {
+    for (const std::string mark : {"FW", "I", "ENC", "VB", "İLT", "[External] [Flat 3] WG", "[Flat 3] AW"}) {
         const int mail = Add(text, mark + ": Rent");
         SetReferences(mail);
-        EXPECT_EQ(showsIt(mail), mark == "AW" ? "false" : "true") << mark;
+        EXPECT_EQ(showsIt(mail), mark.ends_with("AW") ? "false" : "true") << mark;
     }
 }
 

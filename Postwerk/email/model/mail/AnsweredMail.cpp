@@ -26,8 +26,11 @@ constexpr std::string_view kForwardMarks[] = {
     "fw:",     "fwd:",        "wg:",  "tr:",  "rv:",  "i:",   "enc:",  "pd:",    "vb:",   "vs:",   "vl:",
     "doorst:", "továbbítás:", "İlt:", "İLT:", "ilt:", "ΠΡΘ:", "转发:", "转发：", "轉寄:", "轉寄："};
 
+// Companies put "[External]" before it, and mailing lists their name.
 bool HasForwardMark(const CEMailHeader& header) {
-    const std::string subject = AsciiText::Lower(boost::trim_copy(Utf8(header.GetSubject())));
+    std::string subject = AsciiText::Lower(boost::trim_copy(Utf8(header.GetSubject())));
+    for (std::size_t end; subject.starts_with('[') && (end = subject.find(']')) != subject.npos;)
+        subject = boost::trim_left_copy(subject.substr(end + 1));
     return std::ranges::any_of(kForwardMarks,
                                [&](std::string_view mark) { return subject.starts_with(mark); });
 }

@@ -22,15 +22,15 @@ bool EndsInColon(std::string_view text) {
     return text.size() <= kLongestIntroduction && (text.ends_with(':') || text.ends_with("："));
 }
 
-// A date is two numbers at least: a year alone may stand in any sentence.
-bool NamesDateOrAddress(std::string_view text) {
+// A date is two numbers at least: a year alone may stand in any sentence. With its time it is four.
+bool NamesDateOrAddress(std::string_view text, int fewestNumbers = 2) {
     const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
     int numbers = 0, digits = 0;
     for (std::size_t i = 0; i < text.size(); ++i) {
         digits += isDigit(text[i]);
         numbers += isDigit(text[i]) && (i == 0 || !isDigit(text[i - 1]));
     }
-    return text.find('@') != text.npos || (numbers >= 2 && digits >= 5);
+    return text.find('@') != text.npos || (numbers >= fewestNumbers && digits >= 5);
 }
 
 bool IsRuleWith(std::string_view text, std::initializer_list<std::string_view> words) {
@@ -80,17 +80,20 @@ Field FieldOf(std::string_view line) {
     return Field::None;
 }
 
-// A ticket has "From", "To" and "Date" as well, and a lesson, a removal or days off have a subject, too.
+// A ticket has "From", "To" and "Date" as well, and an invoice, a lesson or days off have a subject, too. But
+// only a mail has an address, or the time at which it was sent.
 bool BeginsWithHeader(std::span<const Line> lines) {
     std::set<Field> fields;
-    bool isDated = false;
+    bool isOfMail = false;
     for (const Line& line : lines) {
         const Field field = FieldOf(line.text);
         if (field == Field::None || (fields.empty() && field != Field::From) || !fields.insert(field).second)
             break;
-        isDated |= NamesDateOrAddress(line.text);
+        const bool isDate = field == Field::Sent || field == Field::Date;
+        isOfMail |= isDate ? NamesDateOrAddress(line.text, 4) : line.text.find('@') != line.text.npos;
     }
-    return isDated && fields.size() >= 3 && (fields.contains(Field::Sent) || fields.contains(Field::Subject));
+    return isOfMail && fields.size() >= 3 &&
+           (fields.contains(Field::Sent) || fields.contains(Field::Subject));
 }
 
 // Below it stands a signature, or what a mailing list adds.

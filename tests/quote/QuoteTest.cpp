@@ -26,11 +26,11 @@ TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
              "<p>在 2024年3月5日，安 写道：</p><blockquote>earlier</blockquote>",
              "<br>-----Original Message-----<br>earlier",
              "<div>------------------&nbsp;原始邮件&nbsp;------------------</div><div>earlier</div>",
-             "<p><b>From:</b> Ann<br><b>Sent:</b> 5 March 2024<br><b>To:</b> Bob</p><p>earlier</p>",
+             "<p><b>From:</b> Ann<br><b>Sent:</b> 5 March 2024 10:12<br><b>To:</b> Bob</p><p>earlier</p>",
              "<p>Von: ann@example.org<br>An: Bob<br>Betreff: Plan</p><p>earlier</p>",
-             "<p>De&nbsp;: Ann<br>Envoyé&nbsp;: 5 mars 2024<br>À&nbsp;: Bob<br>Objet&nbsp;: Plan</p>earlier",
-             "<p><b>Från:</b> Ann<br><b>Skickat:</b> 5 mars 2024<br>Till: Bob<br>Ämne: Plan</p>earlier",
-             "<p>От: Ann<br>Отправлено: 5 марта 2024<br>Кому: Bob<br>Тема: Plan</p>earlier",
+             "<p>De&nbsp;: Ann<br>Envoyé&nbsp;: 5 mars 2024 10:12<br>À&nbsp;: Bob<br>Objet : Plan</p>earlier",
+             "<p><b>Från:</b> Ann<br>Skickat: 5 mars 2024 10:12<br>Till: Bob<br>Ämne: Plan</p>earlier",
+             "<p>От: Ann<br>Отправлено: 5 марта 2024 10:12<br>Кому: Bob<br>Тема: Plan</p>earlier",
              "<div>发件人：ann@example.org</div><div>收件人：博</div><div>主　题：计划</div>earlier",
              // As our own editor writes it.
              "<div><br></div><div><div>" + kIntroduction + "</div><blockquote type=\"cite\">" +
@@ -98,8 +98,9 @@ TEST(Quote, InDoubtNothingIsFolded) {
              "As the poet said in 1799:<blockquote>a verse</blockquote>",
              "Your ticket<br>From: Berlin<br>To: Paris<br>Date: 3 May<br>Seat 12",
              "Your lesson<br>Temat: Angielski<br>Data: 12.05.2024<br>Od: 10:00<br>Do: 11:30<br>Page 9",
-             "Your removal<br>Da: Milano<br>A: Torino<br>Oggetto: Trasloco<br>900 euro",
-             "Bob<br>----- Messaggio inoltrato -----<br>Da: Ann<br>Inviato: 5 marzo 2024<br>A: Bob<br>text",
+             "Your invoice<br>Von: Anns Shop<br>An: Bob<br>Datum: 12.05.2024<br>Betreff: Chairs<br>90 euro",
+             "Your room<br>Fra: 12.05.2024 10:00<br>Til: 12.05.2024 12:00<br>Emne: Budget<br>Floor 3",
+             "Bob<br>----- Messaggio inoltrato -----<br>Da: Ann<br>A: Bob<br>Inviato: 5/3/2024 10:12<br>text",
              "Come on 12.05.2024:<blockquote style=\"margin:0 0 0 40px;border:none\">at ten</blockquote>",
              "<pre>answer\n-----Original Message-----\nearlier</pre>",
          }) {

@@ -134,8 +134,9 @@ public:
         const int begin = FirstNodeBetween(m_lines[first - 1].lastNode, m_lines[first].firstNode);
         if (end == m_lines.size())
             return {begin, size};
-        // The answer to a line that was only picked out may stand below the rule, too.
-        if (!Announces(first))
+        // The answer to a line that was only picked out may stand below the rule, too, and the writer's own
+        // indented lines above it.
+        if (!Announces(first) || !AroundLine(end - 1).isMarked)
             return {size, size};
         return {begin, FirstNodeBetween(EndOfBlockBefore(end) - 1, m_lines[end].firstNode)};
     }

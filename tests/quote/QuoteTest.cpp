@@ -101,7 +101,7 @@ TEST(Quote, InDoubtNothingIsFolded) {
              "Your invoice<br>Von: Anns Shop<br>An: Bob<br>Datum: 12.05.2024<br>Betreff: Chairs<br>90 euro",
              "Your room<br>Fra: 12.05.2024 10:00<br>Til: 12.05.2024 12:00<br>Emne: Budget<br>Floor 3",
              "Bob<br>----- Messaggio inoltrato -----<br>Da: Ann<br>A: Bob<br>Inviato: 5/3/2024 10:12<br>text",
-             "Come on 12.05.2024:<blockquote style=\"margin:0 0 0 40px;border:none\">at ten</blockquote>",
+             "Hi<br>Come on 12.05.2024:<blockquote style=\"border:none;padding:0\">at ten</blockquote>",
              "Hi<br>Come on 12.05.2024:<blockquote>at ten</blockquote>-- <br>Ben",
              "<pre>answer\n-----Original Message-----\nearlier</pre>",
          }) {

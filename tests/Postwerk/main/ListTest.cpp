@@ -101,20 +101,21 @@ TEST_F(List, NamesAFriendWhoseMailManyStrangersHaveAnswered) {
                 (Texts{Said("me") + L", Priya, Zed, ...", L"Priya, Watches-from-the-largest-house-in-town"}));
 }
 
-// Its first words stand there, too. The row cuts what has no room.
-TEST_F(List, ShowsHowTheAddressOfAFriendsNamesakeEnds) {
+// The first words of the mail stand there, too. A colleague writes through a service in full name each day.
+TEST_F(List, ShowsBesideTheNameHowTheAddressOfAFriendsNamesakeEnds) {
     Put({.from = user, .to = "Priya Demo <priya@example.org>", .subject = "Hello", .folder = "Sent"});
     for (const char* sender :
-         {"Priya Demo <p@evil.example>", "Priya Demo <priya@example.org.letters.evil.example>",
+         {"Priya Demo <p@v.example>", "Priya Demo <priya@example.org.letters.evil.example>",
           "Priya Demo - my new address since today <p2@evil.example>", "priya.demo@evil.example"})
         Put({.from = sender, .subject = "My new number"});
     SignIn();
     Click("sent");
     EXPECT_SOON(list.Titles(), {L"Hello"});
     Click("email_tab");
-    EXPECT_SOON(list.TextsOf("email_from"),
-                (Texts{L"priya.demo@evil.example", L"Priya Demo\u2026 (\u2026@evil.example)",
-                       L"Priya Demo (\u2026s.evil.example)", L"Priya Demo (p@evil.example)"}));
+    EXPECT_SOON(list.TextsOf("email_from"), (Texts{L"priya.demo", L"Priya Demo - my new address since today",
+                                                   L"Priya Demo", L"Priya Demo"}));
+    EXPECT_SOON(list.TextsOf("email_origin"),
+                (Texts{L"\u2026vil.example", L"\u2026vil.example", L"\u2026vil.example", L"p@v.example"}));
 }
 
 TEST_F(List, SentMailNamesItsRecipients) {

@@ -33,7 +33,7 @@
 namespace Varnu::PluginNS {
 namespace {
 
-constexpr std::size_t kRoom = 28; // letters that a row has for a name and an address
+constexpr std::size_t kRoomOfOrigin = 12; // letters of an address, which leave the name room
 
 std::vector<EMailAddressMetaInfo> Recipients(CEMailHeader& header) {
     std::vector<EMailAddressMetaInfo> people;
@@ -72,6 +72,7 @@ void EMailGroupInfoCellView::OnAttach() {
     m_summary.Attach(FindControl("email_summary"));
     m_subject.Attach(FindControl("email_title"));
     m_participants.Attach(FindControl("email_from"));
+    m_origin.Attach(FindControl("email_origin"));
     m_star.Attach(FindControl("email_star"));
     m_avatar = UI::IEMailAvatarViewAction::CreateNew();
     m_avatar->Attach(FindControl("user_avatar"));
@@ -160,20 +161,21 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     if (people.empty()) // sent under another address, or to hidden recipients alone
         people = Recipients(*mail.GetHeader());
     // Some mails are never opened, as their first words stand here. Those of a friend's namesake, too.
-    const std::string sender = people.front().GetEMail(), name = people.front().GetTitle();
+    const std::string sender = people.front().GetEMail();
     const bool isAlone =
         std::ranges::count(people, sender, &EMailAddressMetaInfo::GetEMail) == std::ssize(people);
     const bool isNamesake = !m_inSent && isAlone && sender != ownAddress &&
-                            WhoIsCalled(GetContext(), name, sender) == bearer_t::Another;
+                            WhoIsCalled(GetContext(), people.front().GetTitle(), sender) == bearer_t::Another;
     // Strangers only have to name a friend's mail to be one conversation with it. They would push the friend
     // out of sight, whose mail is then deleted with theirs.
     const auto isKnown = [&](const std::string& address) {
         return address == ownAddress || !RecipientBook::IsStranger(GetContext(), address);
     };
     m_participants.SetText(
-        m_inSent     ? AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress))
-        : isNamesake ? RowText::OneLine(NameWithOrigin(GetContext(), name, sender, kRoom))
-                     : RowText::Names(people, ownAddress, isKnown));
+        m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress))
+                 : RowText::Names(people, ownAddress, isKnown));
+    m_origin.SetText(isNamesake ? RowText::OneLine(EndInSight(sender, kRoomOfOrigin)) : L"");
+    m_origin.SetVisible(isNamesake);
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.
     const EMailAddressMetaInfo& shown = m_inSent ? people.front() : *mail.GetHeader()->GetFrom();
     m_address = shown.GetEMail();

@@ -33,7 +33,7 @@ private:
     void __ShowContactCard();
 
     UI::CImageView m_calendarFlag, m_attachmentFlag, m_unreadDot, m_vipFlag;
-    UI::CTextView m_category, m_count, m_summary;
+    UI::CTextView m_category, m_count, m_origin, m_summary;
     UI::CCheckbox m_subject, m_participants, m_star;
     boost::shared_ptr<UI::IEMailAvatarViewAction> m_avatar;
     UI::EMailNS::Cell::CEMailSummaryMenuPanel m_hoverPanel;

@@ -89,13 +89,14 @@ bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context, const
     if (!services || AsciiText::Lower(address) == AsciiText::Lower(GetOwnAddress(*context)))
         return false;
     const auto index = services->EMailAddressManager();
+    const auto book = CAddrBookContext::Of(context);
+    const auto owner =
+        book ? book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address) : nullptr;
+    if (index->GetWriting(address).begun != 0 || (owner && LookOfName(owner->GetName()) == LookOfName(name)))
+        return false;
     const std::string host = hostOf(address);
     const bool isPublic = G::EMailDomainManager()->IsPublic(host);
-    const bool isWrittenTo = index->GetWriting(address).begun != 0;
-    const auto isElsewhere = [&](const auto& other) {
-        return (isPublic || hostOf(other->GetEMail()) != host) &&
-               (!isWrittenTo || index->GetWriting(other->GetEMail()).begun != 0);
-    };
+    const auto isElsewhere = [&](const auto& other) { return isPublic || hostOf(other->GetEMail()) != host; };
     return std::ranges::any_of(NamesWithin(name), [&](const std::string& part) {
         return std::ranges::any_of(index->GetNamesakes(part, address), isElsewhere);
     });

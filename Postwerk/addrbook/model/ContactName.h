@@ -22,7 +22,8 @@ enum class bearer_t {
 bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                      const std::string& address);
 // Whether somebody is called so, or by a part of the name, who writes from another host. Nobody answers a
-// company's bills, which come from many addresses, but few hosts. UI thread.
+// company's bills, which come from many addresses, but few hosts. Friends have several, so it is false for
+// whom the person writes to unasked or has in the book by that name. UI thread.
 bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                           const std::string& address);
 // Whether the person neither has the address in the book nor has written there. UI thread.

@@ -417,6 +417,7 @@ TEST_F(AddressTest, AStrangerIsToldFromWhomOnlyTheBookKnows) {
     Receive("robert@evil.example");
     EXPECT_EQ(WhoIsCalled(account.Context(), "Robert Lind", "robert@evil.example"), bearer_t::Another);
     EXPECT_EQ(WhoIsCalled(account.Context(), "Robert Lind", "robert@office.example"), bearer_t::Unclear);
+    EXPECT_EQ(NameWithOrigin(account.Context(), "Robert Lind", "robert@office.example"), "Robert Lind");
 }
 
 // With "Lee," the person may go on to "Lee, Ben".

@@ -196,7 +196,8 @@ TEST(ServerMail, AFoldedMailShowsTheAddressOfAFriendsNamesake) {
 TEST(ServerMail, TheListOfAllFilesTellsAStrangerFromWhomThePersonWritesTo) {
     const std::string user = "invoices@example.org";
     Server().Put(user, "Sent",
-                 "From: invoices@example.org\r\nTo: Greta Lind <greta@plants.example>\r\n"
+                 "From: invoices@example.org\r\n"
+                 "To: Greta Lind <greta@plants.example>, Greta Lind <greta@home.example>\r\n"
                  "Subject: order\r\nMessage-ID: <order@example.org>\r\n\r\ntext",
                  "S", 1'700'000'000);
     const auto invoice = [](const std::string& sender, const std::string& name = "Greta Lind",

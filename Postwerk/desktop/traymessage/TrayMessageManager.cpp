@@ -74,6 +74,8 @@ private:
     const std::vector<int> m_mailIds;
 };
 
+constexpr std::size_t kRoomOfSender = 36; // letters, as some desktops show only the first line
+
 std::wstring NewMailText(const ITrayMessageManager::context_ptr& context, const std::vector<int>& mailIds) {
     if (mailIds.size() == 1) {
         const auto mail = PluginNS::FindMail(context, mailIds.front());
@@ -81,8 +83,8 @@ std::wstring NewMailText(const ITrayMessageManager::context_ptr& context, const 
             return {};
         // On one line, or others of a stranger's would seem to be the program's.
         const auto sender = mail->GetHeader()->GetFrom();
-        return PluginNS::RowText::OneLine(
-                   PluginNS::NameWithOrigin(context, sender->GetDisplayName(), sender->GetEMail())) +
+        return PluginNS::RowText::OneLine(PluginNS::NameWithOrigin(context, sender->GetDisplayName(),
+                                                                   sender->GetEMail(), kRoomOfSender)) +
                L": " + PluginNS::RowText::OneLine(mail->GetSubject());
     }
     const auto account = context->EMailAccountManager();

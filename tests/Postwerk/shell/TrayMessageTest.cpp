@@ -26,8 +26,10 @@ class TrayMessageTest : public testing::Test {
 protected:
     StoreAccount m_account{"work@example.org"};
     const boost::shared_ptr<CEMailContext> m_context = m_account.Context();
-    const int m_mail = m_account.AddMail(
-        {.folderId = m_account.AddFolder("INBOX", 1), .subject = "Hi\u2028<b>", .text = "text"});
+    const int m_mail = m_account.AddMail({.folderId = m_account.AddFolder("INBOX", 1),
+                                          .subject = "Hi\u2028<b>",
+                                          .from = "a-sender@that.leaves-the-subject-room.example",
+                                          .text = "text"});
     std::string m_opened;
     const CTypedNotifyWrapper m_bringTop =
         G::GlobalNotificationManager()->onAppNeedBringTop.Add([this] { m_opened += "program "; });
@@ -56,8 +58,8 @@ TEST_F(TrayMessageTest, TellsOfNewMailAndOpensIt) {
     messages.ShowICalSendErrMessage(m_context, L"not sent", icon_error, "a");
     messages.ShowSendErrMessage(m_context, L"not sent", icon_error, "a");
     EXPECT_THAT(desktop.Hear(5),
-                ElementsAre("1|Zorvan|Zorvan|新邮件/ann@example.org: Hi &lt;b&gt;|['default', '']|"
-                            "[('sound-name', 'message-new-email')]|-1",
+                ElementsAre("1|Zorvan|Zorvan|新邮件/…hat.leaves-the-subject-room.example: Hi &lt;b&gt;|"
+                            "['default', '']|[('sound-name', 'message-new-email')]|-1",
                             "2|Zorvan|Zorvan|新邮件/work，收到 3 封新邮件。|['default', '']|[('sound-name', "
                             "'message-new-email')]|-1",
                             "3|Zorvan|Zorvan|新邮件|['default', '']|[('suppress-sound', True)]|-1",

@@ -900,6 +900,31 @@ TEST_F(ContentTest, AHeadingThatAPageShowsInCapitalsLeavesThePersonsWordsAlone) 
     EXPECT_EQ(Value("body.innerText.split('\\n').at(-1)"), "more");
 }
 
+// As browsers and this editor copy them.
+TEST_F(ContentTest, ThePersonWritesOnBehindWordsThatArePastedIntoALine) {
+    for (const auto& [pasted, seen] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"two copies<span>&nbsp;</span>", "Hello two copies onworld"},
+             {"<b>two</b><span>&nbsp;</span>copies", "Hello two copiesonworld"},
+             {"<span>two</span> <span style='white-space: nowrap'>copies</span>", "Hello two copiesonworld"},
+             {"<pre>two\ncopies\nmore\n</pre>", "Hello two copies moreon world"},
+         }) {
+        SCOPED_TRACE(pasted);
+        const std::string text = "<div>Hello world</div><div>below</div>";
+        Load(text);
+        Value("getSelection().collapse(body.firstChild.firstChild, 6)");
+        PasteHtml(pasted);
+        Type(L"on");
+        EXPECT_TRUE(Becomes(HasSubstr("on")));
+        EXPECT_EQ(Value("body.innerText.split(/\\s+/).join(' ')"), std::string(seen) + " below");
+        Value("Steps.undo(), Steps.undo()");
+        EXPECT_EQ(Body(), text);
+        Value("Steps.redo()");
+        Type(L"on");
+        EXPECT_TRUE(Becomes(HasSubstr("on")));
+        EXPECT_EQ(Value("body.innerText.split(/\\s+/).join(' ')"), std::string(seen) + " below");
+    }
+}
+
 // As online editors copy them.
 TEST_F(ContentTest, ThePersonWritesOnBehindPastedParagraphs) {
     const std::string pasted =

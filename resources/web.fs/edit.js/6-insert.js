@@ -76,11 +76,36 @@ function keepNextBlank() {
 // before. So it sees no quote there.
 function insertAtCaret(html) {
   keepNextBlank();
+  const { endContainer, endOffset } = Caret.range, rest = textBehind(endContainer, endOffset).length;
   const place = Caret.element, isInPart = place.closest('li, td, th');
   const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => isInPart && quote.contains(place));
   quotes.forEach(quote => quote.setAttribute('type', ''));
   run('insertHTML', html);
   quotes.forEach(quote => quote.setAttribute('type', 'cite'));
+  putCaretBefore(rest);
+}
+
+function textBehind(node, offset) {
+  const rest = document.createRange();
+  rest.selectNodeContents(body);
+  rest.setStart(node, offset);
+  return rest.toString();
+}
+
+// The engine joins pieces of what it has put into a line, and mistakes where that ends then: the next words would come into its
+// midst, or take the place of the rest of the line, which is marked.
+function putCaretBefore(rest) {
+  const { startContainer, startOffset, collapsed } = Caret.range, behind = textBehind(startContainer, startOffset);
+  if (collapsed && !behind.slice(0, Math.max(0, behind.length - rest)).trim())
+    return;
+  const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+  while (texts.lastChild());
+  for (let text = texts.currentNode, left = rest; text; text = texts.previousNode()) {
+    const end = text.data.slice(0, Math.max(0, text.length - left)).replace(/\n+$/, '').length;
+    if (end)
+      return Steps.change(() => Caret.goBackTo({ startContainer: text, startOffset: end }), () => {});
+    left = Math.max(0, left - text.length);
+  }
 }
 
 // Online editors copy whole paragraphs within a "b" or the like. The engine moves them out of an empty "p", which may hold

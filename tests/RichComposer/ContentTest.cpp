@@ -900,12 +900,14 @@ TEST_F(ContentTest, AHeadingThatAPageShowsInCapitalsLeavesThePersonsWordsAlone) 
     EXPECT_EQ(Value("body.innerText.split('\\n').at(-1)"), "more");
 }
 
-// As browsers and this editor copy them.
+// As browsers, word processors and this editor copy them.
 TEST_F(ContentTest, ThePersonWritesOnBehindWordsThatArePastedIntoALine) {
     for (const auto& [pasted, seen] : std::initializer_list<std::pair<const char*, const char*>>{
              {"two copies<span>&nbsp;</span>", "Hello two copies onworld"},
              {"<b>two</b><span>&nbsp;</span>copies", "Hello two copiesonworld"},
              {"<span>two</span> <span style='white-space: nowrap'>copies</span>", "Hello two copiesonworld"},
+             {"<b>two</b><span> </span>\n", "Hello two onworld"},
+             {"<span lang='en'>two </span>\n", "Hello two onworld"},
              {"<pre>two\ncopies\nmore\n</pre>", "Hello two copies moreon world"},
          }) {
         SCOPED_TRACE(pasted);

@@ -299,6 +299,7 @@ const Paste = {
       Caret.element.closest('li') ? lineEnd.remove() : lineEnd.removeAttribute('class');
     if (/^pre/.test(getComputedStyle(Caret.element).whiteSpace))
       this.joinLines(cleaned);
+    this.keepLastBlank(cleaned);
     if (cleaned.innerHTML)
       this.insert(cleaned.innerHTML, contents);
   },
@@ -314,6 +315,15 @@ const Paste = {
       if (text.data === ' ' && (isBlock(text.previousSibling) || isBlock(text.nextSibling)))
         text.remove();
     }
+  },
+
+  // The engine drops that behind a word, or breaks the line there.
+  keepLastBlank(root) {
+    let last = root.querySelector(Bulk.blocks) ? null : root.lastChild;
+    while (last?.lastChild || last?.data?.trim() === '' && last.data.includes('\n'))
+      last = last.lastChild ?? last.previousSibling;
+    if (last?.data)
+      last.data = last.data.replace(/ $/, '\u00a0');
   },
 
   wordsOf: element => element.textContent.replace(/\s+/g, ' ').trim(),

@@ -811,6 +811,16 @@ TEST_F(ContentTest, WhatIsPastedIntoAPlainTextKeepsItsLines) {
     EXPECT_THAT(Value("body.innerHTML"), Not(HasSubstr("</p>\n")));
 }
 
+// From a page that shows each line end, such as a chat. Browsers name that in two ways.
+TEST_F(ContentTest, PastedLinesStayLines) {
+    for (const std::string style :
+         {"white-space: pre-wrap", "white-space-collapse: preserve; text-wrap-mode: wrap"}) {
+        Load("<div><br></div>");
+        PasteHtml("<span style='" + style + "; float: none'>one\n  two</span>");
+        EXPECT_EQ(Value("body.innerText.replace('\\n', '|')"), "one|  two") << style;
+    }
+}
+
 TEST_F(ContentTest, WhatIsWrittenOnBehindPastedWordsWraps) {
     for (const std::string pasted : {
              "<span style='white-space: nowrap'>a title</span>",

@@ -76,6 +76,8 @@ const Clean = {
   // An element that holds the result. Pictures with their data in the address are still to be stored.
   html(text) {
     const source = new DOMParser().parseFromString(text, 'text/html');
+    for (const element of source.querySelectorAll('[style*="white-space-collapse: preserve"]')) // as newer browsers write it
+      element.style.whiteSpace = 'pre-wrap';
     this.inlineSheets(source);
     const result = workshop.createElement('div');
     this.copyChildren(source.body, result);

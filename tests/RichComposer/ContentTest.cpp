@@ -897,6 +897,14 @@ TEST_F(ContentTest, NothingIsRaisedThatIsWrittenBehindAPastedFootnotesMark) {
     }
 }
 
+TEST_F(ContentTest, NothingIsRaisedThatAnInputMethodWritesBehindAPastedFootnotesMark) {
+    Load("<div><br></div>");
+    PasteHtml("120 m<sup>2</sup>");
+    InputMethod(L"ni", L"");
+    InputMethod(L"", L"你好");
+    EXPECT_TRUE(Becomes(HasSubstr("<sup>2</sup>你好")));
+}
+
 TEST_F(ContentTest, AHeadingThatAPageShowsInCapitalsLeavesThePersonsWordsAlone) {
     Load("<div><br></div>");
     PasteHtml("<span style='text-transform: uppercase'>new <b style='text-transform: none'>and</b> "

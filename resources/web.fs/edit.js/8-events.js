@@ -175,7 +175,10 @@ const Slip = {
 const listeners = {
   keydown: onKey,
   beforeinput: onBeforeInput,
-  compositionstart: () => Caret.keepLineEnd(),
+  compositionstart() {
+    leaveScript();
+    Caret.keepLineEnd();
+  },
   input({ inputType }) {
     if (inputType.startsWith('insert'))
       noteAnswer();

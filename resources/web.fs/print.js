@@ -17,6 +17,7 @@ style.replaceSync(`
     @media print and (orientation: landscape) { .print-body { zoom: var(--fit-across, 1); } }
     .print-subject, .print-head, .print-body.plain, .print-body :is(pre, code, tt, kbd, samp) {
         font-variant-ligatures: none; }
+    .print-body { line-height: 1.57; } /* The font's own is one height for all letters, and a mail has larger ones. */
     .print-meeting { margin-bottom: 20px; }
     .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
     .print-body img { max-width: 100%; }

@@ -220,6 +220,15 @@ TEST_F(MailBody, OfATextProcessorBeginsOnTheFirstPageOfItsPrint) {
     window->Close(1);
 }
 
+TEST_F(MailBody, HasRoomForEachLineOfLargeLettersOnPaper) {
+    const int mail = Add(Html("<p style=\"font-size:40px\">Block C, row 14<br>Seats 7 and 8</p>"));
+    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
+                                                 account.Services().EMailInfoManager()->GetEMail(mail));
+    const auto window = WindowWithId("email_print");
+    EXPECT_TRUE(PageProbe(window->FindControl("viewer")).Becomes("$('.print-body p')?.clientHeight > 80"));
+    window->Close(1);
+}
+
 // Who reads with large letters has a page that is half as wide as the pane.
 TEST_F(MailBody, ReadOnANarrowPageIsPrintedAsWideAsItsRulesAllow) {
     const int id = Add(

@@ -466,7 +466,7 @@ TEST(ServerMail, WhatTheServerDoesNotHandOverIsSaidAndNotAwaited) {
 TEST(ServerMail, APrintedMailReadsRight) {
     std::string html = "<p>Grüße, 你好</p><img src='cid:logo@example.org'>"
                        "<table width=1800><tr><td>first</td><td align=right>lastColumn</td></tr></table>";
-    for (int i = 1; i <= 80; ++i)
+    for (int i = 1; i <= 160; ++i)
         html += "<p>Paragraph " + std::to_string(i) + "</p>";
     html += "<blockquote type=cite>the quoted words</blockquote><div style='height:9px'><p>the last "
             "words</p></div>";
@@ -488,7 +488,7 @@ TEST(ServerMail, APrintedMailReadsRight) {
     const std::string text = RunCommand({"pdftotext", "-layout", "printed.pdf", "-"});
     EXPECT_THAT(text, AllOf(testing::StartsWith("Plans <i>& more"), HasSubstr("Ann <b>& <ann@example.org>"),
                             HasSubstr("Bob <bob@example.org>"), HasSubstr("Cleo <cleo@example.org>"),
-                            HasSubstr("Grüße, 你好"), HasSubstr("lastColumn"), HasSubstr("Paragraph 80"),
+                            HasSubstr("Grüße, 你好"), HasSubstr("lastColumn"), HasSubstr("Paragraph 160"),
                             HasSubstr("the quoted words"), HasSubstr("the last words"),
                             HasSubstr("Agenda <1>.pdf")));
     EXPECT_GE(std::ranges::count(text, '\f'), 3) << "pages";

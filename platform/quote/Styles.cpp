@@ -30,11 +30,12 @@ bool IsAllowedProperty(const std::string& name) {
     // sight.
     const bool changesKeys = name.find("user-") != name.npos;
     const bool isLate = name.find("transition") != name.npos;
-    // The engine can take minutes to fill a hundred thousand columns.
+    // The engine can take minutes to fill a hundred thousand columns, or to let words flow around large
+    // shapes.
     return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) && !changesKeys && !isLate &&
-           !IsOneOf(name,
-                    {"position", "behavior", "-moz-binding", "content-visibility", "columns", "column-count",
-                     "column-width", "-webkit-columns", "-webkit-column-count", "-webkit-column-width"});
+           !IsOneOf(name, {"position", "behavior", "-moz-binding", "content-visibility", "columns",
+                           "column-count", "column-width", "-webkit-columns", "-webkit-column-count",
+                           "-webkit-column-width", "shape-outside"});
 }
 
 // What only a sheet adds is missing where it is dropped, as from the quote of an answer. So it holds and

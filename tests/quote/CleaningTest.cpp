@@ -126,6 +126,7 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",
               "font:1px &quot;A b&quot;;top:0"},
              {"columns:1px;background:repeating-linear-gradient(red,blue .01px);top:0", "top:0"},
+             {"float:left;shape-outside:linear-gradient(red,transparent)", "float:left"},
              {"a:expression(x);b:var(--x);c:image-set('x');d:'<';e:x\\(;top:0", "top:0"},
              {"a:url(file:///x);b:\\75rl(x.png);c:url( 'http://x/a;b' )", "c:url(&quot;http://x/a;b&quot;)"},
              {"a:ur/**/l(x);b:'open\n;top:0", "top:0"},

@@ -6,7 +6,9 @@
 #include "platform/quote/Markup.h"
 #include "platform/quote/Styles.h"
 
+#include <algorithm>
 #include <cctype>
+#include <cstdlib>
 #include <ranges>
 
 namespace Quote {
@@ -22,6 +24,9 @@ constexpr int kDeepestRuby = 4; // with each one around it, the engine takes twi
 constexpr std::size_t kMostComparisons = 100'000'000;
 // The reading pane tests each, whenever its width changes.
 constexpr std::size_t kMostMediaRules = 1000;
+// It fills each place of a table that a cell covers, and stands still over cells that cover thousands of rows
+// and columns.
+constexpr std::size_t kMostCovered = 200'000;
 // No page gets narrower than the longest word in its tables. Below the button of a sign-in mail, that is
 // often an address of hundreds of letters.
 constexpr std::size_t kLongestWord = 60;
@@ -84,6 +89,15 @@ std::size_t LengthOfPiece(std::string_view word) {
                                                [](unsigned char c) { return std::isalnum(c); });
     const std::size_t length = piece.rend() - sign;
     return length > 0 ? length : piece.size();
+}
+
+std::size_t CoveredBy(const Node& cell) {
+    const auto read = [&](const char* name, std::size_t most) {
+        return std::clamp<std::size_t>(std::strtoul(std::string(cell.Get(name)).c_str(), nullptr, 10), 1,
+                                       most);
+    };
+    // As the engine reads them.
+    return read("colspan", 1000) * read("rowspan", 65534) * read("span", 1000);
 }
 
 bool IsHeading(std::string_view tag) {
@@ -195,7 +209,12 @@ private:
                 Append(m_clean.nodes, parent.index, {"", " "});
             return parent;
         }
+        const std::size_t covered = CoveredBy(node);
+        const bool mayCover = m_covered + covered <= kMostCovered;
+        m_covered += mayCover && covered > 1 ? covered : 0;
         for (const Attribute& attribute : node.attributes) {
+            if (!mayCover && IsOneOf(attribute.name, {"colspan", "rowspan", "span"}))
+                continue;
             if (std::string value = CleanValue(copy.tag, attribute);
                 !value.empty() || IsPlainAttribute(attribute.name))
                 copy.attributes.push_back({attribute.name, std::move(value)});
@@ -285,6 +304,7 @@ private:
     const std::string m_scopeClass;
     Addresses& m_addresses;
     CleanDocument m_clean;
+    std::size_t m_covered = 0; // places in tables
 };
 
 } // namespace

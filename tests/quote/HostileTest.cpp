@@ -65,6 +65,22 @@ TEST(Hostile, HasFewSmallLettersAboveOneAnother) {
 }
 
 // A page that asks for tens of thousands shows no other mail for a minute.
+// The engine fills each place that a cell covers.
+TEST(Hostile, ItsTablesHaveNoCountlessPlaces) {
+    const auto countSpans = [](const std::string& cell, int cells) {
+        const std::string row = "<tr>" + Repeat(cell, cells) + "</tr>";
+        const std::string body = ProcessMail("<table>" + Repeat(row, 60) + "</table>", 7).body;
+        std::size_t count = 0;
+        for (std::size_t at = 0; (at = body.find("span=", at)) != body.npos; ++at)
+            ++count;
+        return count;
+    };
+    EXPECT_EQ(countSpans("<td colspan=12 rowspan=2>x</td>", 60), 7'200);
+    EXPECT_EQ(countSpans("<td colspan=1000 rowspan=65534>x</td>", 60), 0);
+    EXPECT_EQ(countSpans("<td colspan=1000 rowspan=60>x</td>", 60), 6);
+    EXPECT_EQ(countSpans("</tr><col span=1000>", 60), 200);
+}
+
 TEST(Hostile, NamesNoMorePartsThanAMailHas) {
     const auto mail = ProcessMail(Repeat("<img src=cid:#>", 1'500) + "<img alt=again src=cid:0>", 7);
     EXPECT_EQ(mail.contentIds.size(), 1000u);

@@ -6,7 +6,7 @@ import {avatar, isSame, nameOf, personButton, shortName} from '../common/people.
 import {text} from '../common/texts.js';
 
 const FEW = 4; // recipients that are named before the person asks for all
-const ROOM = 30; // letters that a folded mail has for an address
+const ROOM = 12; // letters of an address that leave a folded mail its first words
 
 // A mail's first words stand in its line, and somebody else may bear the name of whoever is thought to say them.
 const originOf = ({address, showsAddress}, me) =>

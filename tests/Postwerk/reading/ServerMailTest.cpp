@@ -188,8 +188,7 @@ TEST(ServerMail, AFoldedMailShowsTheAddressOfAFriendsNamesake) {
     pane.ShowMail(me.MailId("rent"), me.FolderId());
     EXPECT_TRUE(pane.page.Becomes("$$('.mail.open').length", "2"));
     pane.page.Click("$$('.mail.open time')[1]");
-    EXPECT_TRUE(
-        pane.page.Becomes("$('.summary .topic')?.textContent", "\u2026.org.of-the-post.evil.example"));
+    EXPECT_TRUE(pane.page.Becomes("$('.summary .topic')?.textContent", "\u2026vil.example"));
 }
 
 // There its files are opened without the mail, whose head names the address.

@@ -13,11 +13,11 @@ const originOf = ({address, showsAddress}, me) =>
     showsAddress && !isSame(address, me) && el('bdi.topic', {}, address.length > ROOM ? `…${address.slice(1 - ROOM)}` : address);
 
 // A folded mail.
-export function drawLine({from, subject, summary, sentDateStr, hasFiles, hasMeeting}, {me, isCorrespondent, markKeywords}) {
+export function drawLine({from, mayBeAnother, subject, summary, sentDateStr, hasFiles, hasMeeting}, {me, isCorrespondent, markKeywords}) {
     return [
         avatar(from),
         markKeywords(el('bdi.sender', {}, shortName(from, me))),
-        markKeywords(el('span.summary', {}, isCorrespondent ? el('bdi.topic', {}, subject) : originOf(from, me), el('bdi', {}, summary))),
+        markKeywords(el('span.summary', {}, isCorrespondent ? el('bdi.topic', {}, subject) : mayBeAnother && originOf(from, me), el('bdi', {}, summary))),
         hasMeeting && icon('mark_meeting'),
         hasFiles && icon('mark_attachment'),
         el('time', {}, sentDateStr),

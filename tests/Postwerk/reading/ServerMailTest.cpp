@@ -181,14 +181,22 @@ TEST(ServerMail, AFoldedMailShowsTheAddressOfAFriendsNamesake) {
         return "From: Ann <" + address + ">\r\nSubject: rent\r\nMessage-ID: <" + id +
                "@example.org>\r\nReferences: <rent@example.org>\r\n\r\nMy new account";
     };
+    Server().Put("rent@example.org", "Sent",
+                 "From: rent@example.org\r\nTo: Ann <ann@example.org>, Ann <ann@home.example>\r\n"
+                 "Subject: Hello\r\nMessage-ID: <hello@example.org>\r\n\r\ntext",
+                 "S", 1'700'000'000);
     const SyncedAccount me(
         Server(), "rent@example.org",
         {ann("ann@example.org", "a"), ann("ann@example.org.of-the-post.evil.example", "b"), SimpleMail("x")});
+    me.Sync("Sent");
     const Pane pane(me.Context());
     pane.ShowMail(me.MailId("rent"), me.FolderId());
     EXPECT_TRUE(pane.page.Becomes("$$('.mail.open').length", "2"));
     pane.page.Click("$$('.mail.open time')[1]");
-    EXPECT_TRUE(pane.page.Becomes("$('.summary .topic')?.textContent", "\u2026vil.example"));
+    EXPECT_TRUE(pane.page.Becomes("$$('.mail.open').length", "1"));
+    pane.page.Click("$('.mail.open time')");
+    EXPECT_TRUE(pane.page.Becomes("$$('.summary').map(line => line.textContent).join()",
+                                  "My new account,\u2026vil.exampleMy new account"));
 }
 
 // There its files are opened without the mail, whose head names the address.

@@ -105,6 +105,7 @@ public:
         };
         const auto header = mail.GetHeader();
         json["from"] = __Address(header ? *header->GetFrom() : EMailAddressMetaInfo());
+        json["mayBeAnother"] = header && __MayBeAnother(*header->GetFrom());
         if (header) {
             addUnlessEmpty("to", __Addresses(header->GetToAddressList()));
             addUnlessEmpty("cc", __Addresses(header->GetCcList()));
@@ -157,6 +158,14 @@ private:
         return services && bearer != bearer_t::Owner &&
                (bearer == bearer_t::Another ||
                 !services->EMailAddressManager()->GetNamesakes(person.GetTitle(), person.GetEMail()).empty());
+    }
+
+    // A friend writes from several addresses.
+    bool __MayBeAnother(const EMailAddressMetaInfo& sender) const {
+        const bearer_t bearer = WhoIsCalled(m_context, sender.GetTitle(), sender.GetEMail());
+        return bearer == bearer_t::Another ||
+               (bearer == bearer_t::Unclear &&
+                HasNamesakeElsewhere(m_context, sender.GetTitle(), sender.GetEMail()));
     }
 
     Json::array __Addresses(const CEMailHeader::address_list_t& persons) const {

@@ -859,6 +859,15 @@ TEST_F(ContentTest, TheNextLineStandsBelowThePastedBoxesOfAPage) {
     }
 }
 
+TEST_F(ContentTest, WordsThatStandSideBySideInAPastedTitleAreALine) {
+    Load("<div>above</div>");
+    Value("getSelection().collapse(body.firstChild.firstChild, 5)");
+    PasteHtml("<h2 style='display: flex'><span>*</span><span>Title</span></h2>");
+    Type(L"on");
+    EXPECT_TRUE(Becomes(HasSubstr("on")));
+    EXPECT_EQ(Value("body.innerText.trim().split(/\\n+/).join('|')"), "above|*Titleon");
+}
+
 TEST_F(ContentTest, TheToolbarEndsWhatAPastedCorrectionHasBegun) {
     for (const auto& [pasted, letter] : std::initializer_list<std::pair<std::string, std::string>>{
              {"<p>a <ins>new</ins> <del>old</del></p>", "s"},
@@ -918,7 +927,7 @@ TEST_F(ContentTest, AHeadingThatAPageShowsInCapitalsLeavesThePersonsWordsAlone) 
     EXPECT_EQ(Value("body.innerText.split('\\n').at(-1)"), "more");
 }
 
-// As browsers, word processors and this editor copy them.
+// As browsers and word processors copy them.
 TEST_F(ContentTest, ThePersonWritesOnBehindWordsThatArePastedIntoALine) {
     for (const auto& [pasted, seen] : std::initializer_list<std::pair<const char*, const char*>>{
              {"two copies<span>&nbsp;</span>", "Hello two copies onworld"},

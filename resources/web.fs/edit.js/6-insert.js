@@ -46,10 +46,12 @@ function isLast(element, root, others) {
   return !rest.toString().trim() && !rest.cloneContents().querySelector(others);
 }
 
-// The engine would leave the caret in its last cell. A web page may also have its own boxes stand side by side.
+// The engine would leave the caret in its last cell. A web page may also have its own boxes stand side by side, but one with
+// words alone, such as a title and its sign, is a line.
 function endsInTable(blocks) {
-  const rows = '[style*="display: flex"]:not([style*="flex-direction: column"]), [style*="display: grid"]';
-  const table = [...blocks.querySelectorAll(`table, ${rows}`)].at(-1);
+  const isRow = box => box.localName === 'table' ||
+    (!box.style.flexDirection.startsWith('column') && [...box.children].some(part => part.matches(Bulk.blocks)));
+  const table = [...blocks.querySelectorAll('table, [style*="display: flex"], [style*="display: grid"]')].findLast(isRow);
   return Boolean(table) && isLast(table, blocks, 'img');
 }
 

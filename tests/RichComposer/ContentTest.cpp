@@ -806,7 +806,7 @@ TEST_F(ContentTest, ThePersonWritesOnBelowAPastedTable) {
 TEST_F(ContentTest, WhatIsPastedIntoAPlainTextKeepsItsLines) {
     Load("<div style='white-space: pre-wrap'>above<br>old<br>below</div>");
     Select("old");
-    PasteHtml("<p>A long\nsentence.</p>\n\n<pre>a\nb</pre>");
+    PasteHtml("<p>\nA long\nsentence.</p>\n\n<pre>a\nb</pre>");
     EXPECT_EQ(Value("body.innerText.split(/\\n+/).join('|')"), "above|A long sentence.|a|b|below");
     EXPECT_THAT(Value("body.innerHTML"), Not(HasSubstr("</p>\n")));
 }

@@ -314,7 +314,9 @@ const Paste = {
         texts.push(walk.currentNode);
     for (const text of texts) {
       text.data = text.data.replace(/[ \t\r\n]+/g, ' ');
-      if (text.data === ' ' && (isBlock(text.previousSibling) || isBlock(text.nextSibling)))
+      if (text.previousSibling ? isBlock(text.previousSibling) : text.parentNode !== root && isBlock(text.parentNode))
+        text.data = text.data.replace(/^ /, '');
+      if (!text.data || (text.data === ' ' && isBlock(text.nextSibling)))
         text.remove();
     }
   },

@@ -64,7 +64,6 @@ TEST(Hostile, HasFewSmallLettersAboveOneAnother) {
     EXPECT_EQ(body.rfind("<ruby>"), body.find("<ruby>") + 3 * 9);
 }
 
-// A page that asks for tens of thousands shows no other mail for a minute.
 // The engine fills each place that a cell covers.
 TEST(Hostile, ItsTablesHaveNoCountlessPlaces) {
     const auto countSpans = [](const std::string& cell, int cells) {
@@ -81,6 +80,7 @@ TEST(Hostile, ItsTablesHaveNoCountlessPlaces) {
     EXPECT_EQ(countSpans("</tr><col span=1000>", 60), 200);
 }
 
+// A page that asks for tens of thousands shows no other mail for a minute.
 TEST(Hostile, NamesNoMorePartsThanAMailHas) {
     const auto mail = ProcessMail(Repeat("<img src=cid:#>", 1'500) + "<img alt=again src=cid:0>", 7);
     EXPECT_EQ(mail.contentIds.size(), 1000u);

@@ -367,7 +367,9 @@ TEST_F(ContentTest, WhatIsWrittenWithinAQuoteStaysInSight) {
 TEST_F(ContentTest, WordsThatWereCopiedFromAQuoteAreSentAsTheMailsOwn) {
     Load("<div>He asks:</div><div><br></div>" + kQuote);
     Value("getSelection().collapse(body.children[1], 0)");
-    PasteHtml("<blockquote type=cite style='margin: 0 0 0 1ex'><div>Who comes?</div></blockquote><br>"); // as copied
+    PasteHtml(
+        "<blockquote type=cite style='margin: 0 0 0 1ex'><div>Who comes?</div></blockquote><br>"); // as
+                                                                                                   // copied
     ASSERT_TRUE(Becomes(HasSubstr("Who comes?")));
     const std::string mail = Content().handled;
     EXPECT_THAT(mail, testing::ContainsRegex("<blockquote style=\"[^\"]*\"><div>Who comes"));
@@ -577,7 +579,8 @@ TEST_F(ContentTest, NoPastedWordLiesFarFromTheOthers) {
              "<p>a <b style='vertical-align: -3000px'>word</b> b</p>",
              "<div style='display: flex; flex-direction: column; gap: 3000px'>"
              "<p style='order: 2'>word</p><p>a</p></div>",
-             "<div style='display: grid; grid-template-rows: 9px 3000px'><p style='grid-row: 3'>word</p>a</div>",
+             "<div style='display: grid; grid-template-rows: 9px 3000px'><p style='grid-row: "
+             "3'>word</p>a</div>",
              "<div style='display: flex; flex-direction: column-reverse'><p>word</p>"
              "<p style='block-size: 3500px'>a</p></div>",
          }) {
@@ -648,7 +651,8 @@ TEST_F(ContentTest, APhotoIsSentAsWideAsTheWindowShowsItAlsoToProgramsThatFitNon
     };
     const std::string photo = sent(""), width = "width=\"" + Value("document.images[0].width") + "\"";
     EXPECT_THAT(photo, AllOf(HasSubstr(width), HasSubstr("max-width: 100%"), HasSubstr("width: auto")));
-    EXPECT_THAT(sent("width=4000 style='width: 4000px'"), AllOf(HasSubstr(width), HasSubstr("width: 4000px")));
+    EXPECT_THAT(sent("width=4000 style='width: 4000px'"),
+                AllOf(HasSubstr(width), HasSubstr("width: 4000px")));
     EXPECT_THAT(sent("width=90"), AllOf(HasSubstr("width=\"90\""), Not(HasSubstr("auto"))));
     // A company's logo, which filled the recipient's window.
     EXPECT_THAT(sent("style='width: 100%; max-width: 200px'"),
@@ -705,7 +709,8 @@ TEST_F(ContentTest, APictureStandsWhereItWasPastedHoweverFastThePersonGoesOn) {
     EXPECT_TRUE(Becomes(HasSubstr(">bcd</div>")));
 }
 
-// A large one takes a second. What was typed meanwhile reaches the page all at once, and perhaps before a script.
+// A large one takes a second. What was typed meanwhile reaches the page all at once, and perhaps before a
+// script.
 TEST_F(ContentTest, APictureOfTheClipboardHasItsPlaceBeforeItIsStored) {
     Load("<div>ad</div>");
     Value("(getSelection().collapse(body.firstChild.firstChild, 1), waiting = [], "
@@ -745,10 +750,12 @@ TEST_F(ContentTest, WhatIsInsertedIntoACellOfAQuoteStaysInItsLine) {
         {"<p>question</p><p id=here><br></p>", "<b>new</b>", "<p>question</p><p id=\"here\"><b>new</b></p>"},
         {"<p>question</p><p id=here><br></p>", list, "<p>question</p>" + list},
         {"<blockquote type=cite><p>question</p><p id=here><br></p></blockquote>", "<b>new</b>",
-         "<blockquote type=\"cite\" data-qzt-answered=\"\"><p>question</p><p id=\"here\"><b>new</b></p></blockquote>"},
+         "<blockquote type=\"cite\" data-qzt-answered=\"\"><p>question</p><p "
+         "id=\"here\"><b>new</b></p></blockquote>"},
     };
     for (const auto& [text, pasted, after] : cases) {
-        Load("<blockquote type=cite><table><tr><td>Oil</td><td>" + text + "</td><td>4</td></tr></table></blockquote>");
+        Load("<blockquote type=cite><table><tr><td>Oil</td><td>" + text +
+             "</td><td>4</td></tr></table></blockquote>");
         const std::string loaded = Value("body.textContent");
         Value("getSelection().selectAllChildren(here)");
         PasteHtml(pasted);
@@ -1365,7 +1372,8 @@ TEST_F(ContentTest, UndoTakesNoWordsAwayWithALongPaste) {
     const std::string pastes[] = {
         "Paste.text('row\\n'.repeat(70))",
         "Paste.html('<p>row</p>'.repeat(70))",
-        "Paste.html('<p>row</p>'.repeat(70) + '<img src=\"data:image/png;base64," + std::string(kTinyPng) + "\">')",
+        "Paste.html('<p>row</p>'.repeat(70) + '<img src=\"data:image/png;base64," + std::string(kTinyPng) +
+            "\">')",
     };
     for (const std::string& paste : pastes) {
         Load("<div><br></div>");

@@ -46,8 +46,8 @@ bool IsForward(std::string_view text) {
 }
 
 bool IsSeparator(std::string_view text) {
-    return IsForward(text) ||
-           IsRuleWith(text, {"original message", "原始邮件", "邮件原件", "ursprüngliche nachricht"});
+    return IsForward(text) || IsRuleWith(text, {"original message", "原始邮件", "邮件原件",
+                                                "ursprüngliche nachricht", "original-nachricht"});
 }
 
 enum class Field { None, From, Sent, Date, To, Cc, Subject };
@@ -87,12 +87,13 @@ bool BeginsWithHeader(std::span<const Line> lines) {
     bool isOfMail = false;
     for (const Line& line : lines) {
         const Field field = FieldOf(line.text);
-        if (field == Field::None || (fields.empty() && field != Field::From) || !fields.insert(field).second)
+        const bool isFirst = field == Field::From || field == Field::Sent;
+        if (field == Field::None || (fields.empty() && !isFirst) || !fields.insert(field).second)
             break;
         const bool isDate = field == Field::Sent || field == Field::Date;
         isOfMail |= isDate ? NamesDateOrAddress(line.text, 4) : line.text.find('@') != line.text.npos;
     }
-    return isOfMail && fields.size() >= 3 &&
+    return isOfMail && fields.size() >= 3 && fields.contains(Field::From) &&
            (fields.contains(Field::Sent) || fields.contains(Field::Subject));
 }
 

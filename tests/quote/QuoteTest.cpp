@@ -32,6 +32,9 @@ TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
              "<p><b>Från:</b> Ann<br>Skickat: 5 mars 2024 10:12<br>Till: Bob<br>Ämne: Plan</p>earlier",
              "<p>От: Ann<br>Отправлено: 5 марта 2024 10:12<br>Кому: Bob<br>Тема: Plan</p>earlier",
              "<div>发件人：ann@example.org</div><div>收件人：博</div><div>主　题：计划</div>earlier",
+             // Webmail puts the time or the subject first.
+             "<p>Gesendet: 5. März 2024 um 10:12 Uhr<br>Von: Ann<br>An: Bob<br>Betreff: Plan</p>earlier",
+             "<br>-----Original-Nachricht-----<br>Betreff: Plan<br>Von: Ann<br>An: Bob<br>earlier",
              // As our own editor writes it.
              "<div><br></div><div><div>" + kIntroduction + "</div><blockquote type=\"cite\">" +
                  ProcessMail("<p>earlier", 3).body + "</blockquote></div>",

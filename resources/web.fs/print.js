@@ -18,6 +18,7 @@ style.replaceSync(`
     .print-subject, .print-head, .print-body.plain, .print-body :is(pre, code, tt, kbd, samp) {
         font-variant-ligatures: none; }
     .print-body { line-height: 1.57; } /* The font's own is one height for all letters, and a mail has larger ones. */
+    .print-body.designed { line-height: normal; }
     .print-meeting { margin-bottom: 20px; }
     .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
     .print-body img { max-width: 100%; }
@@ -36,7 +37,12 @@ const emailId = document.documentElement.dataset.emailId;
 const body = document.querySelector('body > .print-body');
 const meeting = document.querySelector('body > .print-meeting');
 
-const markPlainText = () => body.classList.toggle('plain', !body.querySelector(':scope > .zorvan-mail'));
+// What has its own colors has lines as high as in the reading pane, or boxes that were made for them would cut words off.
+function markKind() {
+    const isPlain = !body.querySelector(':scope > .zorvan-mail');
+    body.classList.toggle('plain', isPlain);
+    body.classList.toggle('designed', !isPlain && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(body.innerHTML));
+}
 
 // A mail could put another amount on the paper than stands here, by rules for print or for another width.
 function keepLook(rules = [...body.querySelectorAll('style')].flatMap(style => [...style.sheet.cssRules])) {
@@ -118,7 +124,7 @@ function fetchMissing() {
                 return;
             delete body.dataset.loading;
             body.innerHTML = html;
-            markPlainText();
+            markKind();
             keepLook();
             fitPaper();
         });
@@ -134,7 +140,7 @@ function fetchMissing() {
 }
 
 body.addEventListener('load', ({target}) => keepShape(target), true);
-markPlainText();
+markKind();
 keepLook();
 fitPaper();
 body.querySelectorAll('img').forEach(keepShape);

@@ -229,6 +229,19 @@ TEST_F(MailBody, HasRoomForEachLineOfLargeLettersOnPaper) {
     window->Close(1);
 }
 
+// Boxes of a fixed height cut off what their sender's program didn't.
+TEST_F(MailBody, OfItsOwnDesignHasLinesAsHighOnPaperAsInThePane) {
+    const int mail = Add(Html("<div style=\"height:70px;overflow:hidden;font-size:26px;color:#222\">"
+                              "Row 12<br>Seat 7</div>"));
+    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
+                                                 account.Services().EMailInfoManager()->GetEMail(mail));
+    const auto window = WindowWithId("email_print");
+    EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
+                    .Becomes("!!$('.print-body')?.style.getPropertyValue('--fit') && "
+                             "(box => box.scrollHeight === box.clientHeight)($('.zorvan-mail > div'))"));
+    window->Close(1);
+}
+
 // Who reads with large letters has a page that is half as wide as the pane.
 TEST_F(MailBody, ReadOnANarrowPageIsPrintedAsWideAsItsRulesAllow) {
     const int id = Add(

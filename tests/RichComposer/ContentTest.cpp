@@ -980,6 +980,18 @@ TEST_F(ContentTest, ThePersonWritesOnBehindPastedParagraphs) {
     }
 }
 
+TEST_F(ContentTest, WordsThatArePastedBetweenThoseOfACellKeepTheBlankBeforeThem) {
+    Load("<table><tr><td>Dear Smith</td></tr></table>");
+    const std::string before = Value("body.innerHTML");
+    Value("getSelection().collapse(body.querySelector('td').firstChild, 5)");
+    PasteHtml("<b>Ann</b>");
+    Type(L" B.");
+    ASSERT_TRUE(Becomes(HasSubstr("B.")));
+    EXPECT_EQ(Value("body.innerText.replace(/\\s/g, ' ')"), "Dear Ann B.Smith");
+    Value("Steps.undo(), Steps.undo()");
+    EXPECT_EQ(Value("body.innerHTML"), before);
+}
+
 TEST_F(ContentTest, APictureInAQuotedStyleSheetMayBeLarge) {
     Load("<div>a</div>");
     EXPECT_EQ(Value("(root => (root.innerHTML = `<style>p { background: url(\"data:${'A'.repeat(15e6)}\") } "

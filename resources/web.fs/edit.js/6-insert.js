@@ -60,24 +60,33 @@ function noteAnswer() {
     quote.setAttribute(ANSWERED, '');
 }
 
-// The engine drops a blank that begins the next text, as behind a bold word, but no fixed one.
-function keepNextBlank() {
+// The engine drops a blank that begins the next text, as behind a bold word, and in a cell the one before, but no fixed one.
+function keepBlanks() {
   const selection = getSelection(), caret = Caret.range.cloneRange();
   if (!caret.collapsed)
     return;
+  const { startContainer, startOffset } = caret;
+  if (startContainer.data?.[startOffset - 1] === ' ' && Caret.element.closest('td, th'))
+    fixBlank(startContainer, startOffset - 1);
   selection.modify('extend', 'forward', 'character');
   const { endContainer: text, endOffset } = selection.getRangeAt(0), isBlank = selection.toString() === ' ';
   Caret.select(caret);
-  if (isBlank && endOffset === 1 && text.data && text.data[0] !== '\u00a0') {
-    const former = text.data[0];
-    Steps.change(() => text.replaceData(0, 1, '\u00a0'), () => text.replaceData(0, 1, former));
-  }
+  if (isBlank && endOffset === 1 && text.data && text.data[0] !== '\u00a0')
+    fixBlank(text, 0);
+}
+
+function fixBlank(text, at) {
+  const put = blank => () => {
+    text.insertData(at, blank); // first, or the caret behind it would move
+    text.deleteData(at + 1, 1);
+  };
+  Steps.change(put('\u00a0'), put(text.data[at]));
 }
 
 // The engine parts a quote for what comes into it. In a list or table it can't, and would put that into the line or cell
 // before. So it sees no quote there.
 function insertAtCaret(html) {
-  keepNextBlank();
+  keepBlanks();
   const { endContainer, endOffset } = Caret.range, rest = textBehind(endContainer, endOffset).length;
   const place = Caret.element, isInPart = place.closest('li, td, th');
   const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => isInPart && quote.contains(place));

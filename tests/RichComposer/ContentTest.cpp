@@ -980,6 +980,17 @@ TEST_F(ContentTest, ThePersonWritesOnBehindPastedParagraphs) {
     }
 }
 
+// Such as an invitation that is forwarded.
+TEST_F(ContentTest, ThePersonWritesOnBehindWordsThatArePastedIntoAMailWithAnIndentedSource) {
+    Load("<table><tr><td>\n    Dear Smith\n    and all\n  </td></tr></table>");
+    Value("(text => getSelection().collapse(text, "
+          "text.data.indexOf('Smith')))(body.querySelector('td').firstChild)");
+    PasteHtml("<b>Ann</b><span>&nbsp;</span>Sample");
+    Type(L"on");
+    ASSERT_TRUE(Becomes(HasSubstr("on")));
+    EXPECT_EQ(Value("body.innerText.trim().replace(/\\s+/g, ' ')"), "Dear Ann SampleonSmith and all");
+}
+
 TEST_F(ContentTest, WordsThatArePastedBetweenThoseOfACellKeepTheBlankBeforeThem) {
     Load("<table><tr><td>Dear Smith</td></tr></table>");
     const std::string before = Value("body.innerHTML");

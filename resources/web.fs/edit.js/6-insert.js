@@ -87,7 +87,7 @@ function fixBlank(text, at) {
 // before. So it sees no quote there.
 function insertAtCaret(html) {
   keepBlanks();
-  const { endContainer, endOffset } = Caret.range, rest = textBehind(endContainer, endOffset).length;
+  const { endContainer, endOffset } = Caret.range, rest = textBehind(endContainer, endOffset);
   const place = Caret.element, isInPart = place.closest('li, td, th');
   const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => isInPart && quote.contains(place));
   quotes.forEach(quote => quote.setAttribute('type', ''));
@@ -104,18 +104,24 @@ function textBehind(node, offset) {
 }
 
 // The engine joins pieces of what it has put into a line, and mistakes where that ends then: the next words would come into its
-// midst, or take the place of the rest of the line, which is marked.
+// midst, or take the place of the rest of the line, which is marked. It also takes away blanks of a mail's source that nobody
+// sees, so only the letters count.
 function putCaretBefore(rest) {
-  const { startContainer, startOffset, collapsed } = Caret.range, behind = textBehind(startContainer, startOffset);
-  if (collapsed && !behind.slice(0, Math.max(0, behind.length - rest)).trim())
+  const { startContainer, startOffset, collapsed } = Caret.range, countOf = text => text.replace(/\s/g, '').length;
+  let left = countOf(rest), blanks = /^\s/.test(rest) ? 1 : 0;
+  if (collapsed && countOf(textBehind(startContainer, startOffset)) <= left)
     return;
   const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
   while (texts.lastChild());
-  for (let text = texts.currentNode, left = rest; text; text = texts.previousNode()) {
-    const end = text.data.slice(0, Math.max(0, text.length - left)).replace(/\n+$/, '').length;
+  for (let text = texts.currentNode; text?.data !== undefined; text = texts.previousNode()) {
+    let end = text.length;
+    for (; end && left; --end)
+      left -= text.data[end - 1].trim() ? 1 : 0;
+    for (; end && !left && blanks && !text.data[end - 1].trim(); --end)
+      --blanks;
+    end = text.data.slice(0, end).replace(/\s*\n\s*$/, '').length;
     if (end)
       return Steps.change(() => Caret.goBackTo({ startContainer: text, startOffset: end }), () => {});
-    left = Math.max(0, left - text.length);
   }
 }
 

@@ -37,7 +37,8 @@ const emailId = document.documentElement.dataset.emailId;
 const body = document.querySelector('body > .print-body');
 const meeting = document.querySelector('body > .print-meeting');
 
-// What has its own colors has lines as high as in the reading pane, or boxes that were made for them would cut words off.
+// What has its own colors has lines as high as in the reading pane, or boxes that were made for them would cut words off. They
+// are looked for as in common/styles.js, which can't be imported here.
 function markKind() {
     const isPlain = !body.querySelector(':scope > .zorvan-mail');
     body.classList.toggle('plain', isPlain);

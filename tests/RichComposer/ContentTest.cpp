@@ -961,6 +961,16 @@ TEST_F(ContentTest, ThePersonWritesOnBehindWordsThatArePastedIntoALine) {
     }
 }
 
+// As a word processor copies it.
+TEST_F(ContentTest, AWordThatIsPastedOverAnotherHasTheSameBlanksAroundIt) {
+    for (const std::string style : {"normal", "pre-wrap"}) {
+        Load("<div style='white-space: " + style + "'>Dear old Smith</div>");
+        Select("old");
+        PasteHtml("<html><body>\n<span lang='en'>new</span>\n</body></html>");
+        EXPECT_EQ(Value("body.innerText.replace(/\\s/g, ' ')"), "Dear new Smith") << style;
+    }
+}
+
 // As online editors copy them.
 TEST_F(ContentTest, ThePersonWritesOnBehindPastedParagraphs) {
     const std::string pasted =

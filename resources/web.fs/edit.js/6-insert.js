@@ -314,9 +314,9 @@ const Paste = {
       lineEnd?.remove();
     else if (lineEnd?.previousElementSibling?.matches('ul, ol')) // the engine would make an empty item of it
       Caret.element.closest('li') ? lineEnd.remove() : lineEnd.removeAttribute('class');
+    this.keepLastBlank(cleaned);
     if (/^pre/.test(getComputedStyle(Caret.element).whiteSpace))
       this.joinLines(cleaned);
-    this.keepLastBlank(cleaned);
     if (cleaned.innerHTML)
       this.insert(cleaned.innerHTML, contents);
   },
@@ -336,11 +336,17 @@ const Paste = {
     }
   },
 
-  // The engine drops that behind a word, or breaks the line there.
+  // The engine drops that behind a word, or breaks the line there. The line ends that word processors put around the words
+  // are none, and would double it.
   keepLastBlank(root) {
-    let last = root.querySelector(Bulk.blocks) ? null : root.lastChild;
-    while (last?.lastChild || last?.data?.trim() === '' && last.data.includes('\n'))
-      last = last.lastChild ?? last.previousSibling;
+    if (root.querySelector(Bulk.blocks))
+      return;
+    for (const end of ['firstChild', 'lastChild'])
+      while (/^\s*\n\s*$/.test(root[end]?.data))
+        root[end].remove();
+    let last = root.lastChild;
+    while (last?.lastChild)
+      last = last.lastChild;
     if (last?.data)
       last.data = last.data.replace(/ $/, '\u00a0');
   },

@@ -367,9 +367,8 @@ TEST_F(ContentTest, WhatIsWrittenWithinAQuoteStaysInSight) {
 TEST_F(ContentTest, WordsThatWereCopiedFromAQuoteAreSentAsTheMailsOwn) {
     Load("<div>He asks:</div><div><br></div>" + kQuote);
     Value("getSelection().collapse(body.children[1], 0)");
-    PasteHtml(
-        "<blockquote type=cite style='margin: 0 0 0 1ex'><div>Who comes?</div></blockquote><br>"); // as
-                                                                                                   // copied
+    // As copied.
+    PasteHtml("<blockquote type=cite style='margin: 0 0 0 1ex'><div>Who comes?</div></blockquote><br>");
     ASSERT_TRUE(Becomes(HasSubstr("Who comes?")));
     const std::string mail = Content().handled;
     EXPECT_THAT(mail, testing::ContainsRegex("<blockquote style=\"[^\"]*\"><div>Who comes"));

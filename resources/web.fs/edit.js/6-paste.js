@@ -1,0 +1,155 @@
+const Paste = {
+  plain: false,
+  coming: new Set(), // promises for the pictures that are being stored
+
+  html(text) {
+    const cleaned = Clean.html(text), contents = new Map();
+    const cell = this.singleCell(cleaned);
+    if (cell?.querySelector('a'))
+      cleaned.replaceChildren(...cell.childNodes);
+    else if (cell)
+      return this.text(this.wordsOf(cell));
+    for (const picture of cleaned.querySelectorAll('img[src^="data:" i]')) {
+      contents.set(markOwn(picture), picture.getAttribute('src').split(',')[1].replace(/\s/g, ''));
+      picture.removeAttribute('src');
+    }
+    const lineEnd = cleaned.querySelector(`.${LINE_END}`);
+    if (Caret.keepLineEnd())
+      lineEnd?.remove();
+    else if (lineEnd?.previousElementSibling?.matches('ul, ol')) // the engine would make an empty item of it
+      Caret.element.closest('li') ? lineEnd.remove() : lineEnd.removeAttribute('class');
+    this.keepLastBlank(cleaned);
+    if (/^pre/.test(getComputedStyle(Caret.element).whiteSpace))
+      this.joinLines(cleaned);
+    if (cleaned.innerHTML)
+      this.insert(cleaned.innerHTML, contents);
+  },
+
+  // Within a plain text each line end shows. Those of a pasted page's source would tear its sentences.
+  joinLines(root) {
+    const texts = [], isBlock = node => node instanceof Element && node.matches(Bulk.blocks);
+    for (const walk = document.createTreeWalker(root, NodeFilter.SHOW_TEXT); walk.nextNode();)
+      if (!walk.currentNode.parentElement.closest('pre, [style*="white-space: pre"]'))
+        texts.push(walk.currentNode);
+    for (const text of texts) {
+      text.data = text.data.replace(/[ \t\r\n]+/g, ' ');
+      if (text.previousSibling ? isBlock(text.previousSibling) : text.parentNode !== root && isBlock(text.parentNode))
+        text.data = text.data.replace(/^ /, '');
+      if (!text.data || (text.data === ' ' && isBlock(text.nextSibling)))
+        text.remove();
+    }
+  },
+
+  // The engine drops that behind a word, or breaks the line there. The line ends that word processors put around the words
+  // are none, and would double it.
+  keepLastBlank(root) {
+    if (root.querySelector(Bulk.blocks))
+      return;
+    for (const end of ['firstChild', 'lastChild'])
+      while (/^\s*\n\s*$/.test(root[end]?.data))
+        root[end].remove();
+    let last = root.lastChild;
+    while (last?.lastChild)
+      last = last.lastChild;
+    if (last?.data)
+      last.data = last.data.replace(/ $/, '\u00a0');
+  },
+
+  wordsOf: element => element.textContent.replace(/\s+/g, ' ').trim(),
+
+  // That of a spreadsheet. Its words belong into the sentence, which a table would tear in two. A coloured table is a box
+  // that somebody has made.
+  singleCell(root) {
+    const cells = root.querySelectorAll('td, th'), words = this.wordsOf(root);
+    const isPlain = cells.length === 1 && !cells[0].querySelector(':not(a, b, font, i, span, u)') &&
+                    !cells[0].closest('table[bgcolor], table[style*="background"]');
+    return isPlain && words && this.wordsOf(cells[0]) === words ? cells[0] : null;
+  },
+
+  // It may be a file of the person's that a web page has named beside its words. Then these come instead.
+  picture(file) {
+    const picture = workshop.createElement('img'), id = markOwn(picture);
+    if (Clean.pictures.test(`data:${file.type};base64,`))
+      this.insert(picture.outerHTML, new Map([[id, this.read(file)]]), 'storeCopied');
+  },
+
+  async read(file) {
+    let bytes = '';
+    for (const byte of new Uint8Array(await file.arrayBuffer()))
+      bytes += String.fromCharCode(byte);
+    return btoa(bytes);
+  },
+
+  // Pictures take a while to be stored. They have their places by then, as the person types on.
+  insert(html, contents, command = 'webkitFakeBase64') {
+    insert(html);
+    for (const [id, content] of contents) {
+      const stored = this.store(body.querySelector(`[${PICTURE_ID}="${id}"]`), content, command)
+        .finally(() => this.coming.delete(stored));
+      this.coming.add(stored);
+    }
+  },
+
+  async store(picture, content, command) {
+    const base64 = await content;
+    const stored = await new Promise(answered => tell(command, base64, answered));
+    stored ? showFile(picture, stored) : picture.remove();
+    if (!stored && command === 'storeCopied')
+      this.words();
+    Backup.schedule();
+  },
+
+  // The engine tells of none where it sees a file, and would let all of a page in by itself.
+  words() {
+    tell('askForWords', '', words => words && this.text(words));
+  },
+
+  text(text) {
+    if (Caret.keepLineEnd())
+      text = text.replace(/\r?\n$/, '');
+    let lines = text.split(/\r\n?|\n/);
+    if (lines.length > 1 && Caret.element.closest('li, td, th')?.localName === 'li')
+      lines = lines.filter(line => line.trim()); // the engine ends the list at an empty item
+    Steps.make(() => {
+      dropSelectedFrame();
+      const { open } = Steps, before = open.length;
+      Style.keepPicked(() => {}); // a step of its own, apart from what is typed before and after
+      if (lines.length > Bulk.most) {
+        Bulk.insertLines(lines);
+        Caret.reveal();
+      } else {
+        Bulk.run('insertText', Bulk.spaced(lines.join('\n')));
+        open.push(...new Set(open.splice(before))); // the engine tells of each line, and takes all back at once
+      }
+    });
+  },
+
+  // False for a few words of plain text, which the browser inserts best.
+  take(data) {
+    const plain = this.plain, text = data.getData('text/plain');
+    const isInPart = Caret.element.closest('li, td, th'); // the engine would put items into the item, and cells into the cell
+    const picture = [...data.files].find(file => file.type.startsWith('image/'));
+    this.plain = false;
+    if (!plain && data.types.includes('text/html'))
+      this.html(data.getData('text/html'));
+    else if (!plain && picture)
+      this.picture(picture);
+    else if (!text && data.files.length)
+      this.words();
+    else if (plain || text.split(/\r\n?|\n/, Bulk.most + 1).length > Bulk.most ||
+             isInPart || Caret.range?.collapsed === false)
+      this.text(text);
+    else
+      return false;
+    return true;
+  },
+};
+
+const SelectionManager = { insertHTMLAtLastRange: html => { Paste.html(html); } };
+
+function qzt_editor_pastePlainText() {
+  Paste.plain = true;
+  tell('plaintext');
+}
+// This call can overtake the paste that it follows.
+function qzt_editor_unsetPastePlainText() { setTimeout(() => { Paste.plain = false; }, 1000); }

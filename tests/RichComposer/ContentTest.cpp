@@ -1032,6 +1032,20 @@ TEST_F(ContentTest, OnlyThePictureThatHasComeIsAskedForAgain) {
     EXPECT_EQ(countOf("cid:7.c"), before);
 }
 
+// It comes before the page has heard that it was missing, as from a quick server on a busy machine.
+TEST_F(ContentTest, APictureThatComesWhileItIsAskedForIsShown) {
+    Load("<div><img></div>");
+    const auto isAskedFor = [&] {
+        return std::ranges::count(pages->asked, "cid:7.x",
+                                  [](const auto& request) { return request.second; }) > 0;
+    };
+    Value("setTimeout(() => { document.images[0].src = 'cid:7.x'; Promise.resolve().then(() => { "
+          "for (const end = Date.now() + 2000; Date.now() < end;); qzt_editor_reload_parts('7.x'); }) })");
+    ASSERT_TRUE(WaitFor(isAskedFor));
+    pages->pages["cid:7.x"] = {Varnu::DecodeBase64(kTinyPng), "image/png"};
+    EXPECT_TRUE(WaitFor([&] { return Value("document.images[0].naturalWidth") == "40"; }));
+}
+
 TEST_F(ContentTest, PicturesThatAreCutFromThePageCanBePastedAgain) {
     Load("<div>a <img src='cid:7.x'></div>");
     PutPictureOnClipboard();

@@ -287,11 +287,13 @@ function qzt_editor_insert_html(html, options) {
     Caret.goBackTo({ startContainer, startOffset });
 }
 
-// This part of a mail has come from the server.
+// This part of a mail has come from the server. An answer that is on its way may be older than that.
 function qzt_editor_reload_parts(key) {
   for (const picture of body.querySelectorAll('img[src^="cid:" i]'))
-    if (!picture.naturalWidth && partOf(picture.getAttribute('src')) === key)
-      picture.setAttribute('src', picture.getAttribute('src'));
+    if (!picture.naturalWidth && partOf(picture.getAttribute('src')) === key) {
+      const askAgain = () => picture.setAttribute('src', picture.getAttribute('src'));
+      picture.complete ? askAgain() : picture.addEventListener('error', askAgain, { once: true });
+    }
 }
 
 let clickedPicture = null; // with the right button

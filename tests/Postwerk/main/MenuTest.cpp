@@ -7,6 +7,7 @@
 #include "Postwerk/email/page/bridge/PageCommands.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
+#include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "tests/mailwire/servers/Provider.h"
 
@@ -350,6 +351,11 @@ TEST_F(Toolbar, LeavesAFriendsMailInItsPlaceWhenAnothersNewerIsSpam) {
     Click("tab_spam");
     EXPECT_SOON(OnServer("Junk"), {"More pills", "Pills"});
     EXPECT_EQ(OnServer("INBOX"), (Subjects{"Contract"}));
+}
+
+// The second half of a double click may come when the mail has just gone.
+TEST_F(Toolbar, FilesNothingWhereNoMailIsShown) {
+    PluginNS::CChosenMails(nullptr, 0, std::vector<int>()).MoveToType(PluginNS::folder_junk);
 }
 
 TEST_F(Toolbar, GoesOnToTheNextAlsoAfterTheMenuHasFiledSeveral) {

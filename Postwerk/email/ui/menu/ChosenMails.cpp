@@ -30,8 +30,8 @@ namespace {
 // written the newest, which the row shows: he may only call himself like another friend. The newest come
 // first.
 std::vector<int> WithoutFriends(const boost::shared_ptr<CEMailContext>& context, std::vector<int> mailIds) {
-    const auto services = context->AppRes();
-    if (mailIds.size() < 2 || !services)
+    const auto services = mailIds.size() < 2 ? nullptr : context->AppRes(); // no mails have no account
+    if (!services)
         return mailIds;
     // Read at once, where each would be asked for.
     const auto mails =

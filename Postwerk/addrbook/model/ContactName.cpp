@@ -80,8 +80,11 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
                : bearer_t::Unclear;
 }
 
-bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
-                          const std::string& address) {
+// Whether somebody is called so, or by a part of the name, who writes from another host. Nobody answers a
+// company's bills, which come from many addresses, but few hosts. Friends have several, so it is false for
+// whom the person writes to unasked or has in the book by that name.
+static bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                                 const std::string& address) {
     const auto hostOf = [](const std::string& text) {
         return AsciiText::Lower(text.substr(text.rfind('@') + 1));
     };
@@ -102,6 +105,13 @@ bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context, const
     });
 }
 
+bool MayBeAnother(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                  const std::string& address) {
+    const bearer_t bearer = WhoIsCalled(context, name, address);
+    return bearer == bearer_t::Another ||
+           (bearer == bearer_t::Unclear && HasNamesakeElsewhere(context, name, address));
+}
+
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
     const auto book = services ? CAddrBookContext::Of(context) : nullptr;
@@ -117,10 +127,7 @@ std::string EndInSight(const std::string& address, std::size_t room) {
 std::string NameWithOrigin(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                            const std::string& address, std::size_t room) {
     constexpr std::size_t kBrackets = 3; // with the blank
-    const bearer_t bearer = WhoIsCalled(context, name, address);
-    if (!IsStranger(context, address) &&
-        (bearer == bearer_t::Owner ||
-         (bearer == bearer_t::Unclear && !HasNamesakeElsewhere(context, name, address))))
+    if (!IsStranger(context, address) && !MayBeAnother(context, name, address))
         return name;
     if (name.empty() || address.starts_with(name + "@"))
         return EndInSight(address, room);

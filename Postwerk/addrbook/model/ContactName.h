@@ -21,11 +21,9 @@ enum class bearer_t {
 // that only the contact's card gives to the address may be a stranger's idea. UI thread.
 bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                      const std::string& address);
-// Whether somebody is called so, or by a part of the name, who writes from another host. Nobody answers a
-// company's bills, which come from many addresses, but few hosts. Friends have several, so it is false for
-// whom the person writes to unasked or has in the book by that name. UI thread.
-bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
-                          const std::string& address);
+// Whether the name alone could pass for that of another, so that the address is to be seen, too. UI thread.
+bool MayBeAnother(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                  const std::string& address);
 // Whether the person neither has the address in the book nor has written there. UI thread.
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address);
 constexpr std::size_t kRoomOfLine = 50; // letters that a reminder has in a line

@@ -70,14 +70,14 @@ export class Card {
         this.mail = mail;
         if (this.#isSpam !== wasSpam)
             this.#framedContent = undefined; // with its pictures now, or without
-        const {emailId, groupId, subject, from, mayBeAnother, to, cc, summary, attachment = [], calendar = []} = mail;
+        const {emailId, groupId, subject, from, to, cc, summary, attachment = [], calendar = []} = mail;
         const isElsewhere = mail.isThrownAway && this.session.isAside(mail);
         const sentDateStr = mail.isDraft ? text('draft') :
             isElsewhere ? `${mail.label[0].name} · ${mail.sentDateStr}` : mail.sentDateStr;
         this.element.classList.toggle('unread', !mail.isRead);
         if (!this.isOpen) {
             const marks = {hasFiles: attachment.length > 0, hasMeeting: calendar.length > 0};
-            return this.#top.show({from, mayBeAnother, subject, summary, sentDateStr, ...marks}, false);
+            return this.#top.show({from, subject, summary, sentDateStr, ...marks}, false);
         }
         this.#top.show({emailId, from, to, cc, sentDateStr}, true);
         this.#subject.show({emailId, groupId, subject});

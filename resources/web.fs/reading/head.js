@@ -9,15 +9,15 @@ const FEW = 4; // recipients that are named before the person asks for all
 const ROOM = 12; // letters of an address that leave a folded mail its first words
 
 // A mail's first words stand in its line, and somebody else may bear the name of whoever is thought to say them.
-const originOf = ({address, showsAddress}, me) =>
-    showsAddress && !isSame(address, me) && el('bdi.topic', {}, address.length > ROOM ? `…${address.slice(1 - ROOM)}` : address);
+const originOf = ({address, mayBeAnother}, me) =>
+    mayBeAnother && !isSame(address, me) && el('bdi.topic', {}, address.length > ROOM ? `…${address.slice(1 - ROOM)}` : address);
 
 // A folded mail.
-export function drawLine({from, mayBeAnother, subject, summary, sentDateStr, hasFiles, hasMeeting}, {me, isCorrespondent, markKeywords}) {
+export function drawLine({from, subject, summary, sentDateStr, hasFiles, hasMeeting}, {me, isCorrespondent, markKeywords}) {
     return [
         avatar(from),
         markKeywords(el('bdi.sender', {}, shortName(from, me))),
-        markKeywords(el('span.summary', {}, isCorrespondent ? el('bdi.topic', {}, subject) : mayBeAnother && originOf(from, me), el('bdi', {}, summary))),
+        markKeywords(el('span.summary', {}, isCorrespondent ? el('bdi.topic', {}, subject) : originOf(from, me), el('bdi', {}, summary))),
         hasMeeting && icon('mark_meeting'),
         hasFiles && icon('mark_attachment'),
         el('time', {}, sentDateStr),

@@ -16,7 +16,6 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
-#include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
@@ -56,17 +55,13 @@ protected:
             pane.page.Click(links + "[" + std::to_string(i) + "] ?? $('h1')");
         EXPECT_EQ(pane.page.Eval("window.ran + ' ' + $$('.mail').length"), "undefined 1");
 
-        EMailPrintFormAction::Print(account.Context(),
-                                    account.Services().EMailInfoManager()->GetEMail(mailId));
-        const auto window = WindowWithId("email_print");
-        const PageProbe printed(window->FindControl("viewer"));
+        const Paper paper(account.Context(), mailId);
         EXPECT_TRUE(
-            printed.Becomes("Reflect.get(Document.prototype, 'readyState', document) + location.protocol",
-                            "completeeditor:"));
-        widths += printed.Eval("(body => " + privateWidths +
-                               ")(Reflect.get(Document.prototype, 'body', document))");
-        EXPECT_THAT(printed.Calls(), IsEmpty());
-        window->Close(1);
+            paper.page.Becomes("Reflect.get(Document.prototype, 'readyState', document) + location.protocol",
+                               "completeeditor:"));
+        widths += paper.page.Eval("(body => " + privateWidths +
+                                  ")(Reflect.get(Document.prototype, 'body', document))");
+        EXPECT_THAT(paper.page.Calls(), IsEmpty());
         return widths;
     }
 
@@ -143,10 +138,8 @@ TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
     EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0].src", url));
     EXPECT_EQ(tell("dragstart"), "false " + url);
     const auto stored = account.Services().EMailInfoManager()->GetEMail(mail);
-    EMailPrintFormAction::Print(account.Context(), stored);
-    const auto window = WindowWithId("email_print");
-    EXPECT_TRUE(PageProbe(window->FindControl("viewer")).Becomes("document.images[0]?.complete"));
-    window->Close(1);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("document.images[0]?.complete"));
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*stored),
                 AllOf(HasSubstr("words"), Not(HasSubstr("http")))); // the editor's page would fetch them
     EXPECT_THAT(web.Paths(), IsEmpty());
@@ -424,17 +417,14 @@ TEST_F(HostileMail, DrawsNothingAboveItselfOnPaper) {
     const int mailId =
         Add(Html("<div style='margin-top:-400px;height:800px;background:#ff0000;opacity:.999'></div>"));
     AddPart(mailId, "Invoice.pdf", "PDF");
-    EMailPrintFormAction::Print(account.Context(), account.Services().EMailInfoManager()->GetEMail(mailId));
-    const auto window = WindowWithId("email_print");
-    const PageProbe page(window->FindControl("viewer"));
-    ASSERT_TRUE(page.Becomes("$('.print-body')?.style.getPropertyValue('--fit')", "1"));
-    EXPECT_EQ(page.Eval("[...Array(Math.floor($('.print-body').getBoundingClientRect().top)).keys()]"
-                        ".filter(y => document.elementFromPoint(60, y).closest('.print-body')).join()"),
+    const Paper paper(account.Context(), mailId);
+    ASSERT_TRUE(paper.page.Becomes("$('.print-body')?.style.getPropertyValue('--fit')", "1"));
+    EXPECT_EQ(paper.page.Eval("[...Array(Math.floor($('.print-body').getBoundingClientRect().top)).keys()]"
+                              ".filter(y => document.elementFromPoint(60, y).closest('.print-body')).join()"),
               "");
-    EXPECT_EQ(page.Eval("$('.print-files').getBoundingClientRect().bottom <= "
-                        "$('.print-body').getBoundingClientRect().top"),
+    EXPECT_EQ(paper.page.Eval("$('.print-files').getBoundingClientRect().bottom <= "
+                              "$('.print-body').getBoundingClientRect().top"),
               "true");
-    window->Close(1);
 }
 
 // A picture that is fetched only then would tell the sender.
@@ -510,20 +500,17 @@ TEST_F(HostileMail, IsNotToldThatItIsPrinted) {
         Add(Html("<style>@media print { p { background: url(" + web.Url("/printed") +
                  ") } i { display: block } } i { display: none; background: url(" + web.Url("/shown") +
                  ") }</style><p>text</p><i>x</i><img src='" + web.Url("/picture") + "'>"));
-    EMailPrintFormAction::Print(account.Context(), account.Services().EMailInfoManager()->GetEMail(mailId));
-    const auto window = WindowWithId("email_print");
-    const PageProbe printed(window->FindControl("viewer"));
-    ASSERT_TRUE(printed.Becomes("document.images[0]?.naturalWidth", "40"));
+    const Paper paper(account.Context(), mailId);
+    ASSERT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));
     std::filesystem::remove("printed.pdf");
     AnswerFilePanel({std::filesystem::absolute("printed.pdf").wstring()});
-    Click(window->FindControl("btn_print"));
+    Click(paper.window->FindControl("btn_print"));
     const auto isPrinted = [] {
         return Varnu::FileContentHelper::Load(std::string("printed.pdf")).find("%%EOF") != std::string::npos;
     };
     EXPECT_TRUE(WaitFor(isPrinted));
     WaitFor([] { return false; }, 500);
     EXPECT_THAT(web.Paths(), ElementsAre("/picture"));
-    window->Close(1);
 }
 
 TEST_F(HostileMail, HidesNotTheEndOfAnAddressThatAnAnswerGoesTo) {

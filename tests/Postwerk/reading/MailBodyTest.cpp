@@ -3,7 +3,6 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
-#include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Exchange.h"
@@ -50,13 +49,9 @@ TEST_F(MailBody, PlainLinesBeginAtTheRightWhereTheyAreReadFromThere) {
     EXPECT_EQ(pane.page.Eval(std::string(kReadsFromTheRight) +
                              "(frames()[0].querySelector('[data-quoted]').lastChild)"),
               "true");
-    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
-                                                 account.Services().EMailInfoManager()->GetEMail(mail));
-    const auto window = WindowWithId("email_print");
-    const PageProbe paper(window->FindControl("viewer"));
-    EXPECT_TRUE(paper.Becomes("!!$('.print-body.plain')?.lastChild"));
-    EXPECT_EQ(paper.Eval(std::string(kReadsFromTheRight) + "($('.print-body').lastChild)"), "true");
-    window->Close(1);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("!!$('.print-body.plain')?.lastChild"));
+    EXPECT_EQ(paper.page.Eval(std::string(kReadsFromTheRight) + "($('.print-body').lastChild)"), "true");
 }
 
 // They add lines of their own below it, as some programs do with the signature.
@@ -178,12 +173,8 @@ TEST_F(MailBody, IsWholeAlsoWhereItReadsFromTheRight) {
                                  ".getBoundingClientRect())"),
                   "true")
             << html;
-        Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
-                                                     account.Services().EMailInfoManager()->GetEMail(mail));
-        const auto window = WindowWithId("email_print");
-        EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
-                        .Becomes("$('.print-body')?.style.getPropertyValue('--fit') < 0.8"));
-        window->Close(1);
+        const Paper paper(account.Context(), mail);
+        EXPECT_TRUE(paper.page.Becomes("$('.print-body')?.style.getPropertyValue('--fit') < 0.8"));
     }
 }
 
@@ -197,49 +188,36 @@ TEST_F(MailBody, ShowsATableThatStandsInTheMarginOfItsPage) {
     EXPECT_EQ(pane.page.Eval("(left => left('td') > -2 && left('p') < 60)"
                              "(tag => frames()[0].querySelector(tag).getBoundingClientRect().left)"),
               "true");
-    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
-                                                 account.Services().EMailInfoManager()->GetEMail(mail));
-    const auto window = WindowWithId("email_print");
-    EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
-                    .Becomes("Math.round(parseFloat($('.print-body')?.style.paddingLeft) / 10)", "4"));
-    window->Close(1);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("Math.round(parseFloat($('.print-body')?.style.paddingLeft) / 10)", "4"));
 }
 
 TEST_F(MailBody, OfATextProcessorBeginsOnTheFirstPageOfItsPrint) {
     const int mail = Add(Html("<div class=\"WordSection1\"><p>Dear all</p></div><style>.WordSection1{page:"
                               "WordSection1}</style>"));
-    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
-                                                 account.Services().EMailInfoManager()->GetEMail(mail));
-    const auto window = WindowWithId("email_print");
-    EXPECT_TRUE(PageProbe(window->FindControl("viewer")).Becomes("!!$('.WordSection1')"));
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("!!$('.WordSection1')"));
     AnswerFilePanel({std::filesystem::absolute("word.pdf").wstring()});
-    Click(window->FindControl("btn_print"));
+    Click(paper.window->FindControl("btn_print"));
     const auto printed = [] { return Varnu::FileContentHelper::Load(std::string("word.pdf")); };
     EXPECT_TRUE(WaitFor([&] { return printed().find("%%EOF") != std::string::npos; }));
     EXPECT_THAT(printed(), testing::HasSubstr("/Count 1"));
-    window->Close(1);
 }
 
 TEST_F(MailBody, HasRoomForEachLineOfLargeLettersOnPaper) {
     const int mail = Add(Html("<p style=\"font-size:40px\">Block C, row 14<br>Seats 7 and 8</p>"));
-    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
-                                                 account.Services().EMailInfoManager()->GetEMail(mail));
-    const auto window = WindowWithId("email_print");
-    EXPECT_TRUE(PageProbe(window->FindControl("viewer")).Becomes("$('.print-body p')?.clientHeight > 80"));
-    window->Close(1);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("$('.print-body p')?.clientHeight > 80"));
 }
 
 // Boxes of a fixed height cut off what their sender's program didn't.
 TEST_F(MailBody, OfItsOwnDesignHasLinesAsHighOnPaperAsInThePane) {
     const int mail = Add(Html("<div style=\"height:70px;overflow:hidden;font-size:26px;color:#222\">"
                               "Row 12<br>Seat 7</div>"));
-    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
-                                                 account.Services().EMailInfoManager()->GetEMail(mail));
-    const auto window = WindowWithId("email_print");
-    EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
-                    .Becomes("!!$('.print-body')?.style.getPropertyValue('--fit') && "
-                             "(box => box.scrollHeight === box.clientHeight)($('.zorvan-mail > div'))"));
-    window->Close(1);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(
+        paper.page.Becomes("!!$('.print-body')?.style.getPropertyValue('--fit') && "
+                           "(box => box.scrollHeight === box.clientHeight)($('.zorvan-mail > div'))"));
 }
 
 // Who reads with large letters has a page that is half as wide as the pane.
@@ -249,11 +227,8 @@ TEST_F(MailBody, ReadOnANarrowPageIsPrintedAsWideAsItsRulesAllow) {
         "<style>@media screen and (max-width: 600px){table{width:100%}}</style></div>");
     const auto mail = account.Services().EMailInfoManager()->GetEMail(id);
     Varnu::PluginNS::TextAsRead::Note(*mail, {"screen and (max-width: 600px)"}, 280);
-    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(), mail);
-    const auto window = WindowWithId("email_print");
-    EXPECT_TRUE(
-        PageProbe(window->FindControl("viewer")).Becomes("$('.print-body table')?.clientWidth", "600"));
-    window->Close(1);
+    const Paper paper(account.Context(), id);
+    EXPECT_TRUE(paper.page.Becomes("$('.print-body table')?.clientWidth", "600"));
 }
 
 // On paper nobody scrolls.
@@ -263,14 +238,11 @@ TEST_F(MailBody, IsPrintedWithWhatItsBoxesCutOffOrScroll) {
         const int mail = Add(Html("<div id=\"box\" style=\"" + std::string(box) +
                                   "\"><table width=\"760\" height=\"90\"><tr><td>Total</td>"
                                   "<td align=\"right\">24.99</td></tr></table></div>"));
-        Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
-                                                     account.Services().EMailInfoManager()->GetEMail(mail));
-        const auto window = WindowWithId("email_print");
-        EXPECT_TRUE(PageProbe(window->FindControl("viewer"))
-                        .Becomes("(box => box.scrollWidth <= box.clientWidth + 1 && box.scrollHeight <= "
-                                 "box.clientHeight + 1)($('#box'))"))
+        const Paper paper(account.Context(), mail);
+        EXPECT_TRUE(
+            paper.page.Becomes("(box => box.scrollWidth <= box.clientWidth + 1 && box.scrollHeight <= "
+                               "box.clientHeight + 1)($('#box'))"))
             << box;
-        window->Close(1);
     }
 }
 
@@ -564,15 +536,12 @@ TEST_F(MailBody, ShowsEachAccountItsOwnPictures) {
 TEST_F(MailBody, AsksAgainForAPictureToPrintAfterAnAnswerThatWasOnItsWay) {
     const int mail = Add(Html("<img src=\"cid:1.a.png\">"));
     AddPart(mail, "a.png", "", true);
-    Varnu::PluginNS::EMailPrintFormAction::Print(account.Context(),
-                                                 account.Services().EMailInfoManager()->GetEMail(mail));
-    const auto window = WindowWithId("email_print");
-    const PageProbe page(window->FindControl("viewer"));
-    ASSERT_TRUE(page.Becomes("document.images[0]?.complete"));
-    page.Eval("(picture => { globalThis.refusals = 0; picture.addEventListener('error', () => ++refusals); "
-              "picture.src = picture.getAttribute('src'); fetchMissing(); })(document.images[0])");
-    EXPECT_TRUE(page.Becomes("refusals >= 2"));
-    window->Close(1);
+    const Paper paper(account.Context(), mail);
+    ASSERT_TRUE(paper.page.Becomes("document.images[0]?.complete"));
+    paper.page.Eval(
+        "(picture => { globalThis.refusals = 0; picture.addEventListener('error', () => ++refusals); "
+        "picture.src = picture.getAttribute('src'); fetchMissing(); })(document.images[0])");
+    EXPECT_TRUE(paper.page.Becomes("refusals >= 2"));
 }
 
 TEST_F(MailBody, ShowsBackgroundsThatComeLate) {

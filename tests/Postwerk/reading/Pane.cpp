@@ -8,6 +8,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/scheme/ChromeProtocols.h"
+#include "Postwerk/email/ui/print/EMailPrintForm.h"
 #include "kernel/Extcore.h"
 #include "platform/viewkit/Services.h"
 #include "platform/viewkit/TestingOpener.h"
@@ -163,6 +164,18 @@ void Pane::ShowMail(int mailId, int folderId, const std::vector<int>& targets) c
     view->ShowEx(folderId, view->GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId)->GetGroupId(),
                  targets);
     ASSERT_TRUE(page.Becomes("!!$('.conversation:not(.former)')"));
+}
+
+static CMiniComPointerT<ZQ::UI::INativeWindow> Print(const boost::shared_ptr<CEMailContext>& context,
+                                                     int mailId) {
+    PluginNS::EMailPrintFormAction::Print(context, context->AppRes()->EMailInfoManager()->GetEMail(mailId));
+    return WindowWithId("email_print");
+}
+
+Paper::Paper(const boost::shared_ptr<CEMailContext>& context, int mailId) : window(Print(context, mailId)) {}
+
+Paper::~Paper() {
+    window->Close(1);
 }
 
 Opened::Opened() {

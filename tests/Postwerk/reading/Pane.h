@@ -56,6 +56,16 @@ public:
     boost::shared_ptr<Varnu::PluginNS::IEMailRenderViewAction> view;
 };
 
+// The window that shows a stored mail as it will be printed. It closes with this.
+class Paper {
+public:
+    Paper(const boost::shared_ptr<Varnu::CEMailContext>& context, int mailId);
+    ~Paper();
+
+    const CMiniComPointerT<ZQ::UI::INativeWindow> window;
+    const PageProbe page{window->FindControl("viewer")};
+};
+
 // Writes down what the desktop is asked to open, while it lives.
 struct Opened {
     Opened();

@@ -104,8 +104,7 @@ public:
                 json[key] = std::move(items);
         };
         const auto header = mail.GetHeader();
-        json["from"] = __Address(header ? *header->GetFrom() : EMailAddressMetaInfo());
-        json["mayBeAnother"] = header && __MayBeAnother(*header->GetFrom());
+        json["from"] = __Sender(header ? *header->GetFrom() : EMailAddressMetaInfo());
         if (header) {
             addUnlessEmpty("to", __Addresses(header->GetToAddressList()));
             addUnlessEmpty("cc", __Addresses(header->GetCcList()));
@@ -151,6 +150,14 @@ private:
         return json;
     }
 
+    // A friend writes from several addresses, which have one name.
+    Json __Sender(const EMailAddressMetaInfo& person) const {
+        Json::object json = __Address(person).object_items();
+        if (json.contains("showsAddress") && MayBeAnother(m_context, person.GetTitle(), person.GetEMail()))
+            json["mayBeAnother"] = true;
+        return json;
+    }
+
     // Whoever writes a mail also writes the names of those who get it.
     bool __HasNamesake(const EMailAddressMetaInfo& person) const {
         const auto services = m_context->AppRes();
@@ -158,14 +165,6 @@ private:
         return services && bearer != bearer_t::Owner &&
                (bearer == bearer_t::Another ||
                 !services->EMailAddressManager()->GetNamesakes(person.GetTitle(), person.GetEMail()).empty());
-    }
-
-    // A friend writes from several addresses.
-    bool __MayBeAnother(const EMailAddressMetaInfo& sender) const {
-        const bearer_t bearer = WhoIsCalled(m_context, sender.GetTitle(), sender.GetEMail());
-        return bearer == bearer_t::Another ||
-               (bearer == bearer_t::Unclear &&
-                HasNamesakeElsewhere(m_context, sender.GetTitle(), sender.GetEMail()));
     }
 
     Json::array __Addresses(const CEMailHeader::address_list_t& persons) const {

@@ -42,15 +42,10 @@ std::wstring PlainName(const std::string& name) {
 // address says whose it is.
 std::wstring SenderName(const boost::shared_ptr<CEMailContext>& context,
                         const PluginNS::EMailAddressMetaInfo& sender) {
-    using PluginNS::bearer_t;
-    constexpr std::size_t kRoom = 12;
-    const bearer_t bearer = PluginNS::WhoIsCalled(context, sender.GetTitle(), sender.GetEMail());
-    if (bearer == bearer_t::Owner ||
-        (bearer == bearer_t::Unclear &&
-         !PluginNS::HasNamesakeElsewhere(context, sender.GetTitle(), sender.GetEMail())))
-        return Wide(sender.GetDisplayName());
-    const std::wstring address = Wide(sender.GetEMail());
-    return address.size() > kRoom ? L"\u2026" + address.substr(address.size() - kRoom) : address;
+    constexpr std::size_t kRoom = 13;
+    return Wide(PluginNS::MayBeAnother(context, sender.GetTitle(), sender.GetEMail())
+                    ? PluginNS::EndInSight(sender.GetEMail(), kRoom)
+                    : sender.GetDisplayName());
 }
 
 } // namespace

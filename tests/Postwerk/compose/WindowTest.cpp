@@ -715,10 +715,15 @@ TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSet
         Compose window;
         window.TypeInto("to", L"ben@example.org");
         Click(window["btn_email_account"]);
-        ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
+        ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
+        const auto page = window.Action<IChromeViewAction>("editor", "IChromeViewAction");
+        // The text comes late enough to press "Send" before the question.
+        page->CallJS("for (const end = Date.now() + 500; Date.now() < end;);");
+        PressKey(ZQ::Types::KeyUp); // the last one
+        PressKey(ZQ::Types::KeyReturn);
         Click(window["tb_send"]);
         window["subject"]->SetFocus();
-        window.Action<IChromeViewAction>("editor", "IChromeViewAction")->CallJS("callNative('after both')");
+        page->CallJS("callNative('after both')");
         const std::wstring question = Varnu::LangUtils::GetMText(kPictureQuestion);
         bool isAsked = false;
         Varnu::UIPostScope person;

@@ -8,6 +8,7 @@
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
@@ -55,6 +56,29 @@ static std::vector<std::string> NamesWithin(const std::string& name) {
     return names;
 }
 
+// A friend writes to the private address, and a stranger in the friend's name to the office's. Only by the
+// whole name: people know many an "Ann" in each of their lives.
+static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                                   const std::string& address) {
+    bool hasNamesake = false;
+    for (const auto& account : G::ContextManager()->GetList()) {
+        const auto services = account->AppRes();
+        const auto book = services && account != context ? CAddrBookContext::Of(account) : nullptr;
+        if (!book)
+            continue;
+        const auto persons = book->ABAppRes()->ContactPersonManager();
+        const auto index = services->EMailAddressManager();
+        if (persons->GetContactPersonByAddr(address) || index->GetWriting(address).begun != 0 ||
+            AsciiText::Lower(address) == AsciiText::Lower(GetOwnAddress(*account)))
+            return false;
+        hasNamesake |= !persons->GetNamesakes(name, nullptr).empty() ||
+                       std::ranges::any_of(index->GetNamesakes(name, address), [&](const auto& other) {
+                           return index->IsWrittenTo(other->GetEMail());
+                       });
+    }
+    return hasNamesake;
+}
+
 bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                      const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
@@ -75,7 +99,8 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
     // To many whom the book has, such as a superior, the person never writes.
     const bool mayLie = owner ? !isKnown : index->GetWriting(address).begun == 0;
     return mayLie && (IsPersonsName(*context, name, address) || index->IsNearNameOfFriend(name, address) ||
-                      !persons->GetNamesakes(name, owner).empty())
+                      !persons->GetNamesakes(name, owner).empty() ||
+                      IsFriendOfOtherAccount(context, name, address))
                ? bearer_t::Another
                : bearer_t::Unclear;
 }

@@ -420,6 +420,21 @@ TEST_F(AddressTest, AStrangerIsToldFromWhomOnlyTheBookKnows) {
     EXPECT_EQ(NameWithOrigin(account.Context(), "Robert Lind", "robert@office.example"), "Robert Lind");
 }
 
+// Privately one writes to Robert Lind, and at the office to many a Robert.
+TEST_F(AddressTest, AStrangerIsToldFromAFriendOfTheOtherAccount) {
+    const StoreAccount home("me@home.example");
+    const Book book(home.Context());
+    book.Add("Robert Lind", {"robert@home.example"});
+    const std::tuple<const char*, const char*, bearer_t> cases[] = {
+        {"Robert Lind", "robert@evil.example", bearer_t::Another},
+        {"Robert Lind", "robert@home.example", bearer_t::Unclear},
+        {"Robert Lind", "me@home.example", bearer_t::Unclear},
+        {"Robert", "bob@office.example", bearer_t::Unclear},
+    };
+    for (const auto& [name, address, bearer] : cases)
+        EXPECT_EQ(WhoIsCalled(account.Context(), name, address), bearer) << name << " " << address;
+}
+
 // With "Lee," the person may go on to "Lee, Ben".
 TEST_F(AddressTest, ANameBeforeASeparatorStandsForWhoAloneIsCalledSo) {
     const Book book(account.Context());

@@ -71,10 +71,10 @@ static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& conte
         if (persons->GetContactPersonByAddr(address) || index->GetWriting(address).begun != 0 ||
             AsciiText::Lower(address) == AsciiText::Lower(GetOwnAddress(*account)))
             return false;
-        hasNamesake |= !persons->GetNamesakes(name, nullptr).empty() ||
-                       std::ranges::any_of(index->GetNamesakes(name, address), [&](const auto& other) {
-                           return index->IsWrittenTo(other->GetEMail());
-                       });
+        hasNamesake |=
+            IsPersonsName(*account, name, address) || !persons->GetNamesakes(name, nullptr).empty() ||
+            std::ranges::any_of(index->GetNamesakes(name, address),
+                                [&](const auto& other) { return index->IsWrittenTo(other->GetEMail()); });
     }
     return hasNamesake;
 }

@@ -422,13 +422,14 @@ TEST_F(AddressTest, AStrangerIsToldFromWhomOnlyTheBookKnows) {
 
 // Privately one writes to Robert Lind, and at the office to many a Robert.
 TEST_F(AddressTest, AStrangerIsToldFromAFriendOfTheOtherAccount) {
-    const StoreAccount home("me@home.example");
+    const StoreAccount home("gia.roy@home.example");
     const Book book(home.Context());
     book.Add("Robert Lind", {"robert@home.example"});
     const std::tuple<const char*, const char*, bearer_t> cases[] = {
         {"Robert Lind", "robert@evil.example", bearer_t::Another},
         {"Robert Lind", "robert@home.example", bearer_t::Unclear},
-        {"Robert Lind", "me@home.example", bearer_t::Unclear},
+        {"Gia Roy", "gia@evil.example", bearer_t::Another}, // as the person's own other address
+        {"Gia Roy", "gia.roy@home.example", bearer_t::Unclear},
         {"Robert", "bob@office.example", bearer_t::Unclear},
     };
     for (const auto& [name, address, bearer] : cases)

@@ -60,23 +60,26 @@ static std::vector<std::string> NamesWithin(const std::string& name) {
 // whole name: people know many an "Ann" in each of their lives.
 static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                                    const std::string& address) {
-    bool hasNamesake = false;
-    for (const auto& account : G::ContextManager()->GetList()) {
-        const auto services = account->AppRes();
-        const auto book = services && account != context ? CAddrBookContext::Of(account) : nullptr;
-        if (!book)
-            continue;
-        const auto persons = book->ABAppRes()->ContactPersonManager();
-        const auto index = services->EMailAddressManager();
-        if (persons->GetContactPersonByAddr(address) || index->GetWriting(address).begun != 0 ||
-            AsciiText::Lower(address) == AsciiText::Lower(GetOwnAddress(*account)))
-            return false;
-        hasNamesake |=
-            IsPersonsName(*account, name, address) || !persons->GetNamesakes(name, nullptr).empty() ||
-            std::ranges::any_of(index->GetNamesakes(name, address),
-                                [&](const auto& other) { return index->IsWrittenTo(other->GetEMail()); });
-    }
-    return hasNamesake;
+    auto accounts = G::ContextManager()->GetList();
+    std::erase_if(accounts, [&](const auto& account) {
+        return account == context || !account->AppRes() || !CAddrBookContext::Of(account);
+    });
+    const auto personsOf = [](const auto& account) {
+        return CAddrBookContext::Of(account)->ABAppRes()->ContactPersonManager();
+    };
+    const auto hasFriend = [&](const auto& account) {
+        const auto index = account->AppRes()->EMailAddressManager();
+        return IsPersonsName(*account, name, address) ||
+               !personsOf(account)->GetNamesakes(name, nullptr).empty() ||
+               std::ranges::any_of(index->GetNamesakes(name, address),
+                                   [&](const auto& other) { return index->IsWrittenTo(other->GetEMail()); });
+    };
+    const auto knowsAddress = [&](const auto& account) {
+        return personsOf(account)->GetContactPersonByAddr(address) ||
+               account->AppRes()->EMailAddressManager()->GetWriting(address).begun != 0 ||
+               AsciiText::Lower(address) == AsciiText::Lower(GetOwnAddress(*account));
+    };
+    return std::ranges::any_of(accounts, hasFriend) && std::ranges::none_of(accounts, knowsAddress);
 }
 
 bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std::string& name,

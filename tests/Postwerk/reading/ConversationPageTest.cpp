@@ -328,6 +328,31 @@ TEST_F(ConversationPage, LeavesUnreadWhatComesBehindALongReply) {
     EXPECT_TRUE(WaitFor(isSeen));
 }
 
+// "By Friday? NOT before May" was gone, as office programs mark no such words in what they quote.
+TEST_F(ConversationPage, ShowsAnswersThatStandBetweenTheLines) {
+    const Pane pane(account.Context());
+    const std::pair<const char*, bool> answers[] = {
+        {"Hi Ann,</p><p>see my remarks <b>in</b>&nbsp;RED.", true},
+        {"Antworten s.u.", true},
+        {"Mes réponses sont en bleu", true},
+        {"见下面", true},
+        {"Until Friday. Greetings from Rottweil, Bunten Street", false},
+    };
+    for (const auto& [words, isShown] : answers) {
+        const std::string answer = words;
+        for (const std::string& text :
+             {Html("<p>" + answer + "</p><div data-quoted>By Friday? NOT before May. See below.</div>"),
+              answer + "<br><br>On 3 May, ann@example.org wrote:<br>&gt; By Friday? NOT before May"}) {
+            const int mail = Add(text, "Re: Slab");
+            SetReferences(mail);
+            pane.ShowMail(mail);
+            EXPECT_EQ(pane.page.Eval("frames()[0].body.innerText.includes('NOT')"),
+                      isShown ? "true" : "false")
+                << text;
+        }
+    }
+}
+
 // Office programs and websites head it like an earlier mail of the talk.
 TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     const std::string text = Html("<p>See:</p><div data-quoted>From: Ann</div>");

@@ -42,6 +42,7 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; }
     html.plain :is(body, div) { unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }
+    html:not(.quote) br[data-quoted] ~ br[data-quoted] { display: none !important; } /* or each would leave an empty line */
     html:is(.plain, .copied):not(.quote) [data-quoted] { display: none; } /* or its lines would be copied as empty ones */
     pre { white-space: pre-wrap; }
     img { overflow: hidden; max-width: var(--width); }

@@ -807,6 +807,20 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
     EXPECT_TRUE(pane.page.Becomes(words, "DE12934"));
 }
 
+// Groupware and some phones write no more than line ends between its lines.
+TEST_F(MailBody, AFoldedQuoteLeavesNoGap) {
+    const int mail = Add("I agree.");
+    SetReferences(mail);
+    AddAnswer(mail, Html("Yes" + Repeat("<br data-quoted><span data-quoted>I agree.</span>", 99) +
+                         "<br data-quoted>-- <br>Ben"));
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    const std::string lines = "Math.round(frames().at(-1).body.clientHeight / 22)";
+    EXPECT_EQ(pane.page.Eval(lines), "3");
+    pane.page.Click("$('.quote')");
+    EXPECT_EQ(pane.page.Eval(lines), "102");
+}
+
 TEST_F(MailBody, IsCopiedWithoutTheLinesOfAFoldedQuote) {
     const int mail = Add("I agree.");
     SetReferences(mail);

@@ -343,10 +343,8 @@ TEST_F(ConversationPage, ShowsAnswersThatStandBetweenTheLines) {
         for (const std::string& text :
              {Html("<p>" + answer + "</p><div data-quoted>By Friday? NOT before May. See below.</div>"),
               answer + "<br><br>On 3 May, ann@example.org wrote:<br>&gt; By Friday? NOT before May"}) {
-            const int mail = Add(text, "Re: Slab");
-            SetReferences(mail);
-            pane.ShowMail(mail);
-            EXPECT_EQ(pane.page.Eval("frames()[0].body.innerText.includes('NOT')"),
+            pane.ShowMail(AddAnswer(Add("By Friday?"), text));
+            EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('NOT')"),
                       isShown ? "true" : "false")
                 << text;
         }
@@ -359,14 +357,27 @@ TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     const Pane pane(account.Context());
     const auto showsIt = [&](int mail) {
         pane.ShowMail(mail);
-        return pane.page.Eval("frames()[0].body.innerText.includes('Ann')");
+        return pane.page.Eval("frames().at(-1).body.innerText.includes('Ann')");
     };
     EXPECT_EQ(showsIt(Add(text, "New question")), "true");
     for (const std::string mark : {"FW", "I", "ENC", "VB", "İLT", "[External] [Flat 3] WG", "[Flat 3] AW"}) {
-        const int mail = Add(text, mark + ": Rent");
+        const int mail =
+            account.AddMail({inbox, mark + ": Rent", "ben@example.org", 1, GroupOf(Add("Rent")), text});
         SetReferences(mail);
         EXPECT_EQ(showsIt(mail), mark.ends_with("AW") ? "false" : "true") << mark;
     }
+}
+
+// Who is brought into a talk has nothing of it but this.
+TEST_F(ConversationPage, ShowsWhatTheFirstMailOfATalkQuotes) {
+    const std::string text = Html("<p>Please do so.</p><div data-quoted>From: Ann</div>");
+    const int first = Add(text, "Re: Rent");
+    SetReferences(first);
+    const int next = AddAnswer(first, text);
+    const Pane pane(account.Context());
+    pane.ShowMail(next);
+    pane.page.Click("$('.mail .top')"); // unfolds the first
+    EXPECT_TRUE(pane.page.Becomes("frames().map(mail => mail.body.innerText.includes('Ann'))", "true,false"));
 }
 
 // In another account the ids mean other mails.

@@ -89,8 +89,13 @@ boost::shared_ptr<CEMailInfo> FindNewest(CEMailGroup& conversation, int folderId
 
 } // namespace
 
-bool BringsItsQuote(const CEMailHeader& header) {
-    return HasForwardMark(header) || header.GetRefList().empty();
+bool BringsItsQuote(CEMailInfo& mail) {
+    const auto header = mail.GetHeader();
+    if (!header || HasForwardMark(*header) || header->GetRefList().empty())
+        return true;
+    const auto conversation = mail.GetGroup();
+    const email_list_t mails = conversation ? conversation->GetEMailList() : email_list_t();
+    return !mails.empty() && mails.back()->GetRecordId() == mail.GetRecordId();
 }
 
 bool IsPassedOn(CEMailInfo& mail) {

@@ -12,9 +12,9 @@ bool IsThrownAway(CEMailInfo& mail);
 // Whether the person has begun it in another program, which keeps its drafts on the server.
 bool IsDraft(CEMailInfo& mail);
 
-// Whether what it quotes is what it is about, as it passes that on or answers no mail: what a website's form
-// sends looks like an earlier mail, too.
-bool BringsItsQuote(const CEMailHeader& header);
+// Whether what it quotes stands nowhere else: it passes that on, begins the conversation for the person, who
+// was brought in later, or answers no mail. What a website's form sends looks like an earlier mail, too.
+bool BringsItsQuote(CEMailInfo& mail);
 
 // Whether the account has passed the conversation on with it, to somebody whom an answer doesn't concern, or
 // has told an organizer whether it comes.

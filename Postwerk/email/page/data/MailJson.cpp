@@ -109,9 +109,9 @@ public:
             addUnlessEmpty("to", __Addresses(header->GetToAddressList()));
             addUnlessEmpty("cc", __Addresses(header->GetCcList()));
             addUnlessEmpty("replyTo", __Addresses(header->GetReplyTo()));
-            if (AnsweredMail::BringsItsQuote(*header))
-                json["bringsQuote"] = true;
         }
+        if (AnsweredMail::BringsItsQuote(mail))
+            json["bringsQuote"] = true;
         addUnlessEmpty("label", __Labels(mail));
         addUnlessEmpty("attachment", __Attachments(mail));
         if (AnsweredMail::IsPassedOn(mail))

@@ -335,6 +335,8 @@ TEST_F(ConversationPage, ShowsAnswersThatStandBetweenTheLines) {
         {"Hi Ann,</p><p>see my remarks <b>in</b>&nbsp;RED.", true},
         {"Antworten s.u.", true},
         {"Mes réponses sont en bleu", true},
+        {"Antworten in Ihrer Mail", true},
+        {"Cevaplar aşağıdadır", true},
         {"见下面", true},
         {"Until Friday. Greetings from Rottweil, Bunten Street", false},
     };

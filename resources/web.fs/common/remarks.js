@@ -24,7 +24,8 @@ const announcement = new RegExp(String.raw`(?<!\p{L})(?:${PHRASES.join('|').repl
 const MOST_LETTERS = 20_000; // of an answer
 
 export function announcesRemarks(body) {
-    const quote = body.querySelector('[data-quoted]');
-    const isAbove = text => text.compareDocumentPosition(quote) & Node.DOCUMENT_POSITION_FOLLOWING;
-    return !!quote && announcement.test(textsIn(body).filter(isAbove).map(({data}) => data).join(' ').slice(0, MOST_LETTERS));
+    if (!body.querySelector('[data-quoted]'))
+        return false;
+    const texts = textsIn(body), end = texts.findIndex(text => text.parentElement.closest('[data-quoted]'));
+    return announcement.test(texts.slice(0, Math.max(end, 0)).map(({data}) => data).join(' ').slice(0, MOST_LETTERS));
 }

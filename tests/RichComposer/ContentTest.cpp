@@ -1012,6 +1012,26 @@ TEST_F(ContentTest, WordsThatArePastedBetweenThoseOfACellKeepTheBlankBeforeThem)
     EXPECT_EQ(Value("body.innerHTML"), before);
 }
 
+TEST_F(ContentTest, WordsThatArePastedBetweenThoseOfAQuoteKeepTheBlanksAroundThem) {
+    const std::tuple<int, int, const char*> cases[] = {
+        {5, 8, "Dear Ann B. Smith"}, // over a word
+        {5, 5, "Dear Ann B.old Smith"},
+        {8, 8, "Dear oldAnn B. Smith"},
+    };
+    for (const auto& [start, end, seen] : cases) {
+        SCOPED_TRACE(seen);
+        Load("<blockquote type=cite><div>Dear old Smith</div></blockquote>");
+        Value("(text => getSelection().setBaseAndExtent(text, " + std::to_string(start) + ", text, " +
+              std::to_string(end) + "))(body.querySelector('div').firstChild)");
+        PasteHtml("<b>Ann</b>");
+        Type(L" B.");
+        ASSERT_TRUE(Becomes(HasSubstr("B.")));
+        EXPECT_EQ(Value("body.innerText.replace(/\\s/g, ' ')"), seen);
+        Value("Steps.undo(), Steps.undo()");
+        EXPECT_EQ(Value("body.innerText"), "Dear old Smith");
+    }
+}
+
 TEST_F(ContentTest, APictureInAQuotedStyleSheetMayBeLarge) {
     Load("<div>a</div>");
     EXPECT_EQ(Value("(root => (root.innerHTML = `<style>p { background: url(\"data:${'A'.repeat(15e6)}\") } "

@@ -60,19 +60,23 @@ function noteAnswer() {
     quote.setAttribute(ANSWERED, '');
 }
 
-// The engine drops a blank that begins the next text, as behind a bold word, and in a cell the one before, but no fixed one.
+// The engine drops a blank that begins the next text, as behind a bold word, in a cell the one before, and in a quote, which
+// it parts, both, but no fixed one.
 function keepBlanks() {
+  const place = Caret.element, isParted = !place.closest('li, td, th') && place.closest('blockquote[type=cite]');
+  if (isParted && !Caret.range.collapsed)
+    Bulk.run('delete');
   const selection = getSelection(), caret = Caret.range.cloneRange();
   if (!caret.collapsed)
     return;
   const { startContainer, startOffset } = caret;
-  if (startContainer.data?.[startOffset - 1] === ' ' && Caret.element.closest('td, th'))
+  if (startContainer.data?.[startOffset - 1] === ' ' && (isParted || place.closest('td, th')))
     fixBlank(startContainer, startOffset - 1);
   selection.modify('extend', 'forward', 'character');
   const { endContainer: text, endOffset } = selection.getRangeAt(0), isBlank = selection.toString() === ' ';
   Caret.select(caret);
-  if (isBlank && endOffset === 1 && text.data && text.data[0] !== '\u00a0')
-    fixBlank(text, 0);
+  if (isBlank && (isParted || endOffset === 1) && text.data && text.data[endOffset - 1] !== '\u00a0')
+    fixBlank(text, endOffset - 1);
 }
 
 function fixBlank(text, at) {

@@ -1032,6 +1032,30 @@ TEST_F(ContentTest, WordsThatArePastedBetweenThoseOfAQuoteKeepTheBlanksAroundThe
     }
 }
 
+// A PDF or a text file gives no more than that, and a line end with it.
+TEST_F(ContentTest, ThePersonWritesOnBehindAPastedPlainText) {
+    const std::tuple<const char*, const wchar_t*, const char*> cases[] = {
+        {"<div style='white-space: pre-wrap'>Dear&#10;Smith&#10;and all</div>", L"Ann\n",
+         "Dear|Ann|on Smith|and all"},
+        {"<div><b>Dear Smith</b></div>", L"Ann", "Dear Annon Smith"},
+        {"<blockquote type=cite><div>Dear Smith</div></blockquote>", L"Ann\nand", "Dear Ann|andon Smith"},
+    };
+    for (const auto& [text, pasted, seen] : cases) {
+        SCOPED_TRACE(text);
+        Services().GetClipboardService()->SetText(pasted);
+        Load(text);
+        const std::string before = Value("body.innerText");
+        Select("Smith");
+        Value("getSelection().collapseToStart()");
+        PressKey('V', Ctrl);
+        Type(L"on ");
+        ASSERT_TRUE(Becomes(HasSubstr("on")));
+        EXPECT_EQ(Value("body.innerText.replace(/\\n/g, '|').replace(/\\s/g, ' ')"), seen);
+        Value("Steps.undo(), Steps.undo()");
+        EXPECT_EQ(Value("body.innerText"), before);
+    }
+}
+
 TEST_F(ContentTest, APictureInAQuotedStyleSheetMayBeLarge) {
     Load("<div>a</div>");
     EXPECT_EQ(Value("(root => (root.innerHTML = `<style>p { background: url(\"data:${'A'.repeat(15e6)}\") } "

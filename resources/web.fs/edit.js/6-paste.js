@@ -124,10 +124,9 @@ const Paste = {
     });
   },
 
-  // False for a few words of plain text, which the browser inserts best.
+  // All of it: the engine would put items into an item and cells into a cell, and leave the caret elsewhere in a plain text.
   take(data) {
     const plain = this.plain, text = data.getData('text/plain');
-    const isInPart = Caret.element.closest('li, td, th'); // the engine would put items into the item, and cells into the cell
     const picture = [...data.files].find(file => file.type.startsWith('image/'));
     this.plain = false;
     if (!plain && data.types.includes('text/html'))
@@ -136,12 +135,8 @@ const Paste = {
       this.picture(picture);
     else if (!text && data.files.length)
       this.words();
-    else if (plain || text.split(/\r\n?|\n/, Bulk.most + 1).length > Bulk.most ||
-             isInPart || Caret.range?.collapsed === false)
-      this.text(text);
     else
-      return false;
-    return true;
+      this.text(text);
   },
 };
 

@@ -151,8 +151,7 @@ function onDrop(event) {
   const place = document.caretRangeFromPoint(event.clientX, event.clientY);
   if (place)
     Caret.select(place);
-  if (!Paste.take(event.dataTransfer))
-    runStep('insertText', event.dataTransfer.getData('text/plain'));
+  Paste.take(event.dataTransfer);
 }
 
 let dragsOwnText = false;
@@ -228,13 +227,8 @@ const listeners = {
   copy: () => Clean.rememberPictures(),
   cut: () => Clean.rememberPictures(),
   paste(event) {
-    let isTaken = true; // also when that fails: the engine would let everything in
-    try {
-      isTaken = Paste.take(event.clipboardData);
-    } finally {
-      if (isTaken)
-        event.preventDefault();
-    }
+    event.preventDefault(); // first, as the engine would let everything in if the rest failed
+    Paste.take(event.clipboardData);
   },
   dragstart(event) {
     dragsOwnText = true;

@@ -421,6 +421,24 @@ TEST_F(ContentTest, LinesThatArePastedIntoAListBecomeItsItems) {
     EXPECT_TRUE(Becomes("<ol><li>one</li><li>two</li><li>three</li></ol><div>below</div>"));
 }
 
+// From a web page or an office document. Parted within one item, they would be mixed up.
+TEST_F(ContentTest, FormattedLinesThatArePastedIntoAnEmptyItemBecomeItems) {
+    const std::string text = "<ol><li>one</li><li><br></li><li>last</li></ol>";
+    Load(text);
+    Value("getSelection().collapse(body.firstChild.children[1], 0)");
+    PasteHtml("<b style='font-weight:normal'><p>two</p><br><p>three four</p></b><p>five</p>");
+    Type(L"!");
+    ASSERT_TRUE(Becomes(HasSubstr("five!")));
+    Select("four");
+    Value("getSelection().collapseToStart()");
+    PressKey(KeyReturn);
+    Type(L"new ");
+    ASSERT_TRUE(Becomes(HasSubstr("new")));
+    EXPECT_EQ(Content().plain, "1. one\n2. two\n3. three\n4. new four\n5. five!\n6. last");
+    Value("Steps.undo(), Steps.undo(), Steps.undo(), Steps.undo()");
+    EXPECT_EQ(Body(), text);
+}
+
 TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {
     Load(kReply);
     Value("getSelection().collapse(body.children[2], 0)");

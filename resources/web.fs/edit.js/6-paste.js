@@ -13,6 +13,7 @@ const Paste = {
       contents.set(markOwn(picture), picture.getAttribute('src').split(',')[1].replace(/\s/g, ''));
       picture.removeAttribute('src');
     }
+    this.makeItems(cleaned);
     const lineEnd = cleaned.querySelector(`.${LINE_END}`);
     if (Caret.keepLineEnd())
       lineEnd?.remove();
@@ -23,6 +24,23 @@ const Paste = {
       this.joinLines(cleaned);
     if (cleaned.innerHTML)
       this.insert(cleaned.innerHTML, contents);
+  },
+
+  // Lines that come into an empty item become items, as those of a plain text do. The engine would put all into that one, and
+  // mix them up when the Return key parts them.
+  makeItems(root) {
+    const item = Caret.element.closest('li, td, th'), letters = text => text.replace(/\s/g, '');
+    const lines = [...root.querySelectorAll('div, p')].filter(line => line.textContent.trim() && !line.querySelector(Bulk.blocks));
+    if (item?.localName !== 'li' || item.textContent.trim() || item.querySelector('img') || lines.length < 2 ||
+        root.querySelector('img') || letters(lines.map(line => line.textContent).join('')) !== letters(root.textContent))
+      return;
+    const list = workshop.createElement(item.parentElement.localName);
+    for (const line of lines) {
+      const copy = list.appendChild(workshop.createElement('li'));
+      copy.style.cssText = `${line.style.cssText}; display: list-item; margin: 0`; // as close as the others
+      copy.append(...line.childNodes);
+    }
+    root.replaceChildren(list);
   },
 
   // Within a plain text each line end shows. Those of a pasted page's source would tear its sentences.

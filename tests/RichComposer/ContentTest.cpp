@@ -437,6 +437,10 @@ TEST_F(ContentTest, FormattedLinesThatArePastedIntoAnEmptyItemBecomeItems) {
     EXPECT_EQ(Content().plain, "1. one\n2. two\n3. three\n4. new four\n5. five!\n6. last");
     Value("Steps.undo(), Steps.undo(), Steps.undo(), Steps.undo()");
     EXPECT_EQ(Body(), text);
+
+    Value("getSelection().collapse(body.firstChild.children[1], 0)");
+    PasteHtml("<table><tr><td><p>a</p></td><td><p>b</p></td></tr></table>");
+    EXPECT_THAT(Body(), HasSubstr("<td><p>a</p></td><td><p>b</p></td>"));
 }
 
 TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {

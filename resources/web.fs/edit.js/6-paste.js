@@ -32,7 +32,7 @@ const Paste = {
     const item = Caret.element.closest('li, td, th'), letters = text => text.replace(/\s/g, '');
     const lines = [...root.querySelectorAll('div, p')].filter(line => line.textContent.trim() && !line.querySelector(Bulk.blocks));
     if (item?.localName !== 'li' || item.textContent.trim() || item.querySelector('img') || lines.length < 2 ||
-        root.querySelector('img') || letters(lines.map(line => line.textContent).join('')) !== letters(root.textContent))
+        root.querySelector('img, ol, table, ul') || letters(lines.map(line => line.textContent).join('')) !== letters(root.textContent))
       return;
     const list = workshop.createElement(item.parentElement.localName);
     for (const line of lines) {

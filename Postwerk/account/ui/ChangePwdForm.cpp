@@ -4,6 +4,7 @@
 #include "DllUIWrapper/controls/SimpleControls.h"
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/dlg/ToastDialog.h"
+#include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/NameText.h"
@@ -45,7 +46,8 @@ public:
     }
 
     void SetData(const std::wstring& errorText, bool receive) {
-        m_error.SetText(errorText);
+        // They may ask for another account's password, above the field whose text this server gets.
+        m_error.SetText(AnyFormatString(LangUtils::GetMText("refused_by_server"), errorText));
         SetWindowsText(
             LoginTexts::WithAddress(receive ? "Receive error - %1%" : "Send error - %1%", m_address), true);
         const auto signals = receive ? GetContext()->UINotifyManager() : nullptr;

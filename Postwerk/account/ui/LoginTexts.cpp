@@ -45,7 +45,9 @@ std::wstring ForUnreachableServer(const char* textId, int checkResult) {
 std::wstring ForFailedLogin(PluginNS::IEMailErrorInfoWrapper& error,
                             const PluginNS::EMailDomainInfo* provider) {
     const bool takesPasswords = !provider || !provider->imapFeature.ends_with("password=refused");
-    const std::wstring detail = CCodecConvertHelper::Utf8ToUnicode(error.What());
+    std::wstring detail = CCodecConvertHelper::Utf8ToUnicode(error.What());
+    if (!error.IsNetworkError() && !detail.empty())
+        detail = AnyFormatString(GetMText("refused_by_server"), detail);
     return GetMText(AdviceFor(static_cast<Fault>(error.GetCode()), takesPasswords)) +
            (detail.empty() ? L"" : L"\n\n" + detail);
 }

@@ -93,7 +93,7 @@ TEST_F(Connection, ARefusedOrStoppedDownloadIsNoEmptyPart) {
 TEST_F(Connection, ARefusedPasswordIsAskedForUntilItIsRight) {
     const ServerAccount account(RecordFor(world.imap), "pw@example.org", "old");
     auto* const form = WaitForWindow("change_password");
-    EXPECT_STREQ(form->FindControl("error_info")->GetText(), L"Authentication failed.");
+    EXPECT_EQ(form->FindControl("error_info")->GetText(), ServerSays(L"Authentication failed."));
     EXPECT_THAT(std::wstring(form->FindControl("caption_tex")->GetText()), HasSubstr(L"pw@example.org"));
     AnswerPasswordForm(L"");
     EXPECT_EQ(WaitForMessage(), Text("Password is empty!"));
@@ -130,13 +130,13 @@ TEST_F(Connection, APasswordThatIsRefusedInUnknownWordsIsAskedForToo) {
     const Dovecot imap{{.settings = "ssl = no"}};
     const Proxy proxy(imap.GetPort(), [](std::string& reply) {
         boost::replace_all(reply, "NO [AUTHENTICATIONFAILED] Authentication failed.",
-                           "NO [EXPIRED] That password has expired.");
+                           "NO [EXPIRED] The password of your other account has expired.");
     });
     EMailDomainInfo servers;
     servers.imapAddress = "127.0.0.1:" + std::to_string(proxy.GetPort());
     const ServerAccount account(servers, "expired@example.org", "old");
-    EXPECT_STREQ(WaitForWindow("change_password")->FindControl("error_info")->GetText(),
-                 L"That password has expired.");
+    EXPECT_EQ(WaitForWindow("change_password")->FindControl("error_info")->GetText(),
+              ServerSays(L"The password of your other account has expired."));
     AnswerPasswordForm(L"older");
     AnswerPasswordForm(L"secret");
     EXPECT_TRUE(ListsFolders(account));

@@ -151,7 +151,7 @@ TEST_F(LoginForm, EveryFailureSaysWhatIsWrongAndTheNextTryWorks) {
     EXPECT_THAT(Fail(L"typo@x.example"), StartsWith(Text("login_advice_certificate")));
     SetServers(imap, smtp);
     EXPECT_EQ(Fail(L"plain@own.example", L"wrong"),
-              Text("EMail Account Error.") + L"\n\nAuthentication failed.");
+              Text("EMail Account Error.") + L"\n\n" + ServerSays(L"Authentication failed."));
 
     SignIn(L"plain@own.example");
     const auto servers = WaitForAccount("plain@own.example")->GetDomainInfo();

@@ -1,5 +1,6 @@
 #include "tests/Postwerk/account/World.h"
 
+#include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
@@ -100,6 +101,10 @@ void LoadPlugIn(const std::string& name) {
 
 std::wstring Text(const char* id) {
     return LangUtils::GetMText(id);
+}
+
+std::wstring ServerSays(const std::wstring& words) {
+    return AnyFormatString(LangUtils::GetMText("refused_by_server"), words);
 }
 
 ZQ::UI::INativeWindow* FindWindow(const std::string& id) {

@@ -39,6 +39,7 @@ protected:
 std::filesystem::path DataPath(const std::string& name);
 void LoadPlugIn(const std::string& name);
 std::wstring Text(const char* id);
+std::wstring ServerSays(const std::wstring& words);
 // The open window whose layout has this id, or null.
 ZQ::UI::INativeWindow* FindWindow(const std::string& id);
 ZQ::UI::INativeWindow* WaitForWindow(const std::string& id);

@@ -180,8 +180,11 @@ TEST(MailReading, UnderstandsHeaders) {
         {"subject: one\nSubject: two", R"({"subject": "one"})"},
         // Whoever checks the sender may overlook a field with a blank behind its name.
         {"From : Ada <ada@bank.example>\nFrom: eve@x", R"({"from": {"email": "eve@x", "name": ""}})"},
-        {"From: =?utf-8?q?M=C3=BCller=2C_J?= <m@x>, other@x",
+        {"From: =?utf-8?q?M=C3=BCller=2C_J?= <m@x>, M@x",
          R"({"from": {"email": "m@x", "name": "Müller, J"}})"},
+        // A friend's address beside the stranger's that has passed the server's check.
+        {"From: Ivy <ivy@x>, eve@y", R"({"from": {"email": "ivy@x, eve@y", "name": ""}})"},
+        {"From: Ivy <ivy@x> <eve@y>", R"({"from": {"email": "ivy@x, eve@y", "name": ""}})"},
         {"From: \u200dCh\u00adief\u200c \u200b\u00a0 <a@x>",
          R"({"from": {"email": "a@x", "name": "Chief"}})"},
         {"To: support@bank.example <a@x>, =?utf-8?q?'support=EF=BC=A0bank.example'?= <b@x>, 'C@x.org' "

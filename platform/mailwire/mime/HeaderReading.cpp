@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "platform/mailwire/mime/AddressReading.h"
 #include "platform/mailwire/mime/Decoding.h"
@@ -9,6 +10,7 @@
 #include <algorithm>
 #include <climits>
 #include <map>
+#include <set>
 
 namespace Mailwire {
 
@@ -18,6 +20,7 @@ using json11::Json;
 
 constexpr std::size_t kLongestSubject = 16 << 10;
 constexpr std::size_t kLongestDate = 200;
+constexpr std::size_t kMostSenders = 5;       // to be named together
 constexpr std::size_t kMostReferences = 1000; // each takes a row in the program's store
 
 Json ReadSubject(std::string_view value, bool isAmongChinese) {
@@ -35,12 +38,26 @@ Json ReadDate(std::string_view value, bool) {
     return static_cast<int>(std::clamp<gint64>(seconds, -1, INT_MAX));
 }
 
+// Of several senders, whom a server has checked is not known: together they are none of those whom the person
+// knows.
 Json ReadFrom(std::string_view value, bool isAmongChinese) {
     const Json::array addresses = ReadAddresses(value, true, isAmongChinese);
-    const auto whole = std::ranges::find_if(addresses, [](const Json& address) {
-        return address["email"].string_value().find('@') != std::string::npos;
-    });
-    return whole != addresses.end() ? *whole : addresses.empty() ? Json() : addresses.front();
+    const Json* sender = addresses.empty() ? nullptr : &addresses.front();
+    std::string all;
+    std::set<std::string> seen;
+    for (const Json& address : addresses) {
+        const std::string& email = address["email"].string_value();
+        if (email.find('@') == std::string::npos || !seen.insert(Varnu::AsciiText::Lower(email)).second)
+            continue;
+        if (all.empty())
+            sender = &address;
+        all += (all.empty() ? "" : ", ") + email;
+        if (seen.size() == kMostSenders)
+            break;
+    }
+    if (seen.size() > 1)
+        return Json::object{{"email", all}, {"name", ""}};
+    return sender ? *sender : Json();
 }
 
 Json ReadReferences(std::string_view value, bool) {

@@ -141,6 +141,10 @@ Json ReadHeader(std::string_view lines, const Json& body) {
     });
     for (auto& [key, list] : lists)
         header.emplace(key, std::move(list));
+    const auto from = header.find("from");
+    const std::string sender = from != header.end() ? from->second["email"].string_value() : "";
+    if (sender.find(", ") != sender.npos && !header.contains("replyto")) // each of several gets the answer
+        header.emplace("replyto", ReadAddresses(sender));
     return header;
 }
 

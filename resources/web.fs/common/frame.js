@@ -11,7 +11,6 @@ import {turnPage} from './paging.js';
 import {holdsUpDrawing, reloadPictures, startPictures} from './pictures.js';
 import {forgetPlace, keepPlace} from './place.js';
 import {isPlainText, joinAddresses, linkAddresses, markClosingQuote} from './plaintext.js';
-import {announcesRemarks} from './remarks.js';
 import {countsElements, hasOwnColors, stylesOf} from './styles.js';
 import {text} from './texts.js';
 
@@ -117,7 +116,7 @@ export class MailFrame {
         this.#prepareLinks();
         this.#found = findKeywords(this.#body);
         const isFoundInQuote = this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]'));
-        this.#root.classList.toggle('quote', showsQuote || isFoundInQuote || announcesRemarks(this.#body));
+        this.#root.classList.toggle('quote', showsQuote || isFoundInQuote);
         startPictures(this.#body, owner);
         this.#root.addEventListener('click', event => this.#followLink(event));
         if (this.#found.length)

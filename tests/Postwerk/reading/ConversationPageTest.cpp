@@ -26,6 +26,8 @@
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/ViewkitBrowser/Renderers.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include <ranges>
 #include <signal.h>
 
@@ -328,29 +330,25 @@ TEST_F(ConversationPage, LeavesUnreadWhatComesBehindALongReply) {
     EXPECT_TRUE(WaitFor(isSeen));
 }
 
-// "By Friday? NOT before May" was gone, as office programs mark no such words in what they quote.
-TEST_F(ConversationPage, ShowsAnswersThatStandBetweenTheLines) {
+// "Do you come by Friday? NOT before May" was gone, as office programs mark no such words in what they quote.
+TEST_F(ConversationPage, ShowsWhatSomebodyHasWrittenWithinAQuote) {
+    const std::string earlier = "Hello Ben,<br><br>do you come by Friday? Please bring the plans.<br>Ann";
+    const std::pair<std::string, std::string> answers[] = {
+        {Html("<p>Hi.</p><div data-quoted><p>From: Ann</p><p>Hello Ben,</p><p>do you come by "
+              "Friday?*</p><p>Please bring the plans.</p></div>"),
+         " NOT before May."},
+        {"Hi.<br><br>On 3 May, ann@example.org wrote:<br>&gt; Hello Ben,<br>&gt;<br>&gt; do you come by "
+         "Friday?*<br>&gt; Please bring the plans.<br>&gt; Ann",
+         "<br>&gt; NOT before May."}};
     const Pane pane(account.Context());
-    const std::pair<const char*, bool> answers[] = {
-        {"Hi Ann,</p><p>see my remarks <b>in</b>&nbsp;RED.", true},
-        {"Antworten s.u.", true},
-        {"Mes réponses sont en bleu", true},
-        {"Antworten in Ihrer Mail", true},
-        {"Cevaplar aşağıdadır", true},
-        {"见下面", true},
-        {"Until Friday. Greetings from Rottweil, Bunten Street", false},
-    };
-    for (const auto& [words, isShown] : answers) {
-        const std::string answer = words;
-        for (const std::string& text :
-             {Html("<p>" + answer + "</p><div data-quoted>By Friday? NOT before May. See below.</div>"),
-              answer + "<br><br>On 3 May, ann@example.org wrote:<br>&gt; By Friday? NOT before May"}) {
-            pane.ShowMail(AddAnswer(Add("By Friday?"), text));
-            EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('NOT')"),
-                      isShown ? "true" : "false")
+    for (const auto& [quoting, remark] : answers)
+        for (const bool hasRemark : {false, true}) {
+            const std::string text = boost::replace_all_copy(quoting, "*", hasRemark ? remark : "");
+            pane.ShowMail(AddAnswer(Add(earlier), text));
+            EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('plans')"),
+                      hasRemark ? "true" : "false")
                 << text;
         }
-    }
 }
 
 // Office programs and websites head it like an earlier mail of the talk.

@@ -15,6 +15,7 @@
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/page/data/MailJson.h"
+#include "Postwerk/email/page/data/Quotes.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "platform/json11/ParseOrNull.h"
@@ -47,18 +48,31 @@ struct request_t {
     void Answer(Json::object values) const { answer(Addressed(std::move(values)).dump()); }
 };
 
+Json::array WithQuotes(const Json::array& mails, const std::set<int>& shown) {
+    Json::array marked;
+    for (const Json& mail : mails) {
+        Json::object values = mail.object_items();
+        if (shown.contains(mail["emailId"].int_value()))
+            values["bringsQuote"] = true;
+        marked.emplace_back(std::move(values));
+    }
+    return marked;
+}
+
 // Long bodies are written on the application loop. A few short ones don't wait for what that is busy with.
 void AnswerWithEmails(const request_t& request, const id_set_t& mailIds, Json::object values) {
     constexpr std::size_t kShortBodies = 256 * 1024;
-    const Json::array mails = MailJson::ConvertEmailList(
-        request.context, request.services.EMailInfoManager()->GetEMailListByIdList(mailIds, true),
-        request.json["withWholeTexts"].bool_value());
-    std::size_t size = 0;
+    const auto stored = request.services.EMailInfoManager()->GetEMailListByIdList(mailIds, true);
+    const Json::array mails =
+        MailJson::ConvertEmailList(request.context, stored, request.json["withWholeTexts"].bool_value());
+    const auto quotes = boost::make_shared<const CQuotes>(*request.services.EMailInfoManager(), stored);
+    std::size_t size = quotes->GetSize();
     for (const Json& mail : mails)
         size += mail["content"].string_value().size();
-    values["emails"] = mails;
-    const auto write = [json = request.Addressed(std::move(values)), answer = request.answer] {
-        answer(json.dump());
+    const auto write = [mails, quotes, json = request.Addressed(std::move(values)), answer = request.answer] {
+        Json::object whole = json.object_items();
+        whole["emails"] = WithQuotes(mails, quotes->FindRemarks());
+        answer(Json(whole).dump());
     };
     if (size <= kShortBodies)
         write();

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Finds what somebody has written within the earlier mail that an answer quotes, by comparing the two. Any
+// thread.
+namespace Varnu::UI::QuoteRemarks {
+
+// A mail's letters and digits. All else changes on a mail's way through other programs.
+struct letters_t {
+    std::string all;
+    std::size_t quoteBegin = 0, quoteEnd = 0;
+    std::vector<std::size_t> addresses; // where one was left out
+    std::string pictures;               // what stands for them where they can't be shown
+};
+
+// False for most mails that quote nothing.
+bool MayQuote(std::string_view storedText);
+
+letters_t Read(std::string_view storedText);
+
+// Whether the quote says something that the mail it quotes doesn't. False if none of the earlier mails is
+// that one.
+bool AreIn(const letters_t& answer, const std::vector<const letters_t*>& earlier);
+
+} // namespace Varnu::UI::QuoteRemarks

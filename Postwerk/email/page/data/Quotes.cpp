@@ -1,0 +1,69 @@
+#include "Postwerk/email/page/data/Quotes.h"
+
+#include "Postwerk/email/model/mail/AnsweredMail.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/page/data/QuoteRemarks.h"
+
+namespace Varnu::UI {
+namespace {
+
+using namespace PluginNS;
+
+std::string TextOf(CEMailInfo& mail) {
+    const auto part = mail.GetTextPart();
+    return part ? part->GetText() : "";
+}
+
+// Not always the last one is answered.
+std::vector<int> EarlierMails(CEMailInfo& mail) {
+    constexpr std::size_t kMost = 10;
+    const auto conversation = mail.GetGroup();
+    std::vector<int> ids;
+    for (const auto& other : conversation ? conversation->GetEMailList() : email_list_t())
+        if (other->GetDisplayPriority() < mail.GetDisplayPriority() && ids.size() < kMost)
+            ids.push_back(other->GetRecordId());
+    return ids;
+}
+
+} // namespace
+
+CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
+    id_set_t needed;
+    for (const auto& mail : mails) {
+        std::string text = TextOf(*mail);
+        if (AnsweredMail::BringsItsQuote(*mail) || !QuoteRemarks::MayQuote(text))
+            continue;
+        m_texts[mail->GetRecordId()] = std::move(text);
+        const auto& earlier = m_earlier[mail->GetRecordId()] = EarlierMails(*mail);
+        needed.insert(earlier.begin(), earlier.end());
+    }
+    for (const auto& mail : store.GetEMailListByIdList(needed, true))
+        m_texts.try_emplace(mail->GetRecordId(), TextOf(*mail));
+}
+
+std::size_t CQuotes::GetSize() const {
+    std::size_t size = 0;
+    for (const auto& [id, text] : m_texts)
+        size += text.size();
+    return size;
+}
+
+std::set<int> CQuotes::FindRemarks() const {
+    std::map<int, QuoteRemarks::letters_t> letters;
+    for (const auto& [id, text] : m_texts)
+        letters[id] = QuoteRemarks::Read(text);
+    std::set<int> found;
+    for (const auto& [id, earlier] : m_earlier) {
+        std::vector<const QuoteRemarks::letters_t*> others;
+        for (const int other : earlier)
+            others.push_back(&letters[other]);
+        if (QuoteRemarks::AreIn(letters[id], others))
+            found.insert(id);
+    }
+    return found;
+}
+
+} // namespace Varnu::UI

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "Postwerk/email/model/Forward.h"
+
+#include <map>
+#include <set>
+#include <string>
+
+namespace Varnu::PluginNS {
+class IEMailInfoManager;
+}
+
+namespace Varnu::UI {
+
+// What mails quote, and the earlier mails of their conversations. Made on the UI thread, for use on any.
+class CQuotes {
+public:
+    CQuotes(PluginNS::IEMailInfoManager& store, const PluginNS::email_list_t& mails);
+
+    std::size_t GetSize() const; // of the texts
+
+    // The mails in whose quotes somebody has written something.
+    std::set<int> FindRemarks() const;
+
+private:
+    std::map<int, std::vector<int>> m_earlier; // by mail
+    std::map<int, std::string> m_texts;
+};
+
+} // namespace Varnu::UI

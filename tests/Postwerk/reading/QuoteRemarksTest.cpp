@@ -1,0 +1,95 @@
+#include "Postwerk/email/page/data/QuoteRemarks.h"
+
+#include <boost/algorithm/string/replace.hpp>
+#include <gmock/gmock.h>
+
+using namespace Varnu::UI::QuoteRemarks;
+
+namespace {
+
+std::string Html(const std::string& html) {
+    return "<div class=\"zorvan-mail\">" + html + "</div>";
+}
+
+bool HasRemarks(const std::string& answer, const std::vector<std::string>& earlier) {
+    std::vector<letters_t> mails;
+    for (const std::string& text : earlier)
+        mails.push_back(Read(text));
+    std::vector<const letters_t*> pointers;
+    for (const letters_t& mail : mails)
+        pointers.push_back(&mail);
+    return AreIn(Read(answer), pointers);
+}
+
+const std::string kHead = "<p><b>Von:</b> Ann Muster<br><b>Gesendet:</b> Montag, 4. Januar 2027 09:11<br>"
+                          "<b>An:</b> Ben<br><b>Betreff:</b> AW: Rohbau</p>";
+
+// A star stands where somebody may have written something.
+const std::string kQuestions =
+    "<div><p>Hallo Ben,</p><ol><li>kommt der Kran „sicher“ am 15. Januar?*</li><li>Reichen 14 t "
+    "Stahl?</li></ol>"
+    "<table><tr><td>Beton</td><td>98,50 €</td></tr></table><p>Viele Grüße<br>Ann</p>"
+    "<img src=\"cid:1\" alt=\"Muster Bau\"><p><a href=\"https://example.org/a\">https://example.org/a</a></p>"
+    "</div>";
+const std::string kBefore = kHead + "<p>Hallo Ann, die Pläne liegen seit gestern beim Amt.</p><p>Ben</p>";
+const std::string kMail = Html(kQuestions + "<div data-quoted>" + kBefore + "</div>");
+
+std::string With(const std::string& remark, std::string text) {
+    return boost::replace_all_copy(text, "*", remark);
+}
+
+} // namespace
+
+// Every program writes anew what it quotes.
+TEST(QuoteRemarks, AreToldFromWhatProgramsChange) {
+    const auto quoted = [](const std::string& text) {
+        return Html("<p>Ja.</p><div data-quoted>" + kHead + text + "</div>");
+    };
+    const auto changed = [](const std::string& from, const std::string& to) {
+        const std::string text = boost::replace_all_copy(kQuestions, from, to);
+        EXPECT_NE(text, kQuestions) << from;
+        return text + kBefore;
+    };
+    const std::string answers[] = {
+        quoted(kQuestions + kBefore),
+        quoted(kQuestions),                                                      // without what it answered
+        quoted(kQuestions.substr(0, kQuestions.find("<table>")) + "</div>"),     // or its end
+        quoted("<p>Achtung: Diese Nachricht kommt von außen.</p>" + kQuestions), // by a gateway
+        quoted(changed("„sicher“", "\"sicher\"")),
+        quoted(changed(" Stahl", "\u00a0Stahl")),
+        quoted(changed("der Kran", "derKran")),
+        quoted(changed("<li>", "<p><span style=\"mso-list:Ignore\">2.\u00a0 </span>")),
+        quoted(changed("<img src=\"cid:1\" alt=\"Muster Bau\">", "&lt;Logo neu.png&gt;")),
+        quoted(changed("<img src=\"cid:1\" alt=\"Muster Bau\">", "[Muster Bau]")),
+        quoted(
+            changed(">https://example.org/a<", ">https://safe.example/?u=https%3A%2F%<wbr>2Fexample.org<")),
+        quoted(changed("Ann</p><img", "Ann</p><p>Muster Bau GmbH, Tel. 0741 / 12 34 56</p><img")),
+        quoted(kQuestions + kBefore + "<p>Virenfrei. www.example.org</p>"),
+        "Ja.<br><br>Am 04.01.2027 schrieb Ann:<br>&gt; Hallo Ben,<br>&gt;<br>&gt;  1. kommt der Kran "
+        "&quot;sicher&quot; am<br>&gt; 15. Januar?*<br>&gt;  2. Reichen 14 t Stahl?<br>&gt; Beton  98,50 "
+        "€<br>"
+        "&gt;<br>&gt; Viele Grüße<br>&gt; Ann<br>&gt; https://example.org/a &lt;https://example.org/a&gt;"};
+    for (const std::string& answer : answers) {
+        EXPECT_FALSE(HasRemarks(With("", answer), {With("", kMail)})) << answer;
+        for (const char* remark : {" Nein", "<br>&gt; Erst am 20.!", " 不"})
+            EXPECT_TRUE(HasRemarks(With(remark, answer), {With("", kMail)})) << remark << answer;
+    }
+}
+
+TEST(QuoteRemarks, AreLookedForInTheMailThatIsAnswered) {
+    const std::string first = With("", Html(kQuestions)),
+                      second = Html("<p>Hallo Ben, hast du das gesehen?</p><div data-quoted>" + kHead +
+                                    With("", kQuestions) + "</div>");
+    const auto answer = [](const std::string& quote) {
+        return Html("<p>Siehe unten.</p><div data-quoted>" + kHead + quote + "</div><p>--<br>Ben</p>");
+    };
+    EXPECT_FALSE(HasRemarks(answer(With("", kQuestions)), {second, first}));
+    EXPECT_TRUE(HasRemarks(answer(With(" Ja", kQuestions)), {second, first}));
+    EXPECT_FALSE(HasRemarks(answer(second), {second, first}));
+    EXPECT_FALSE(HasRemarks(answer(With(" Ja", kQuestions)), {Html("Etwas anderes, das schon vorher kam")}));
+    EXPECT_FALSE(HasRemarks(answer(With(" Ja", kQuestions)), {""})); // not fetched yet
+    // The last words of all are some, too.
+    EXPECT_TRUE(HasRemarks(answer("<p>Kommst du?</p><p>Nein</p>"), {"Kommst du?"}));
+    // What was said elsewhere is said anew here.
+    EXPECT_TRUE(HasRemarks(answer(With(" Reichen 14 t Stahl?", kQuestions)), {first}));
+}

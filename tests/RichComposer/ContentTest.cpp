@@ -403,9 +403,23 @@ TEST_F(ContentTest, LinesOfATerminalThatArePastedOverAWordKeepTheirColumns) {
     Value("Paste.text('E42   -3\\n  E7\\t12')");
     Type(L"!");
     ASSERT_TRUE(Becomes(HasSubstr("!")));
-    EXPECT_EQ(Content().plain, "E42   -3\n  E7    12!");
+    EXPECT_EQ(Content().plain, "E42   -3\n  E7\t12!");
     Value("qzt_editor_undo()");
-    EXPECT_EQ(Content().plain, "E42   -3\n  E7    12") << "it took back more than what was typed";
+    EXPECT_EQ(Content().plain, "E42   -3\n  E7\t12") << "it took back more than what was typed";
+}
+
+// A text file has no more than a tab between them.
+TEST_F(ContentTest, PastedColumnsStandBelowEachOther) {
+    Services().GetClipboardService()->SetText(L"Ann\t7\nWim\t12\nTim\t3");
+    Load("<div><br></div>");
+    PressKey('V', Ctrl);
+    ASSERT_TRUE(Becomes(HasSubstr("Tim")));
+    const auto leftOf = [&](const std::string& word) {
+        Select(word);
+        return Value("getSelection().getRangeAt(0).getBoundingClientRect().left");
+    };
+    EXPECT_EQ(leftOf("7"), leftOf("12"));
+    EXPECT_EQ(leftOf("7"), leftOf("3"));
 }
 
 TEST_F(ContentTest, LinesThatArePastedIntoAListBecomeItsItems) {

@@ -188,7 +188,7 @@ const Bulk = {
     if (!Caret.range.collapsed)
       this.run('delete');
     if (lines[0])
-      this.run('insertText', this.spaced(lines[0]));
+      this.type(lines[0]);
     const after = this.split(), around = [];
     for (let element = Caret.element; after.contains(element); element = element.parentElement)
       around.push(element);
@@ -203,10 +203,17 @@ const Bulk = {
     if (isBare)
       this.toStartOf(after);
     if (lines.at(-1))
-      this.run('insertText', this.spaced(lines.at(-1)));
+      this.type(lines.at(-1));
   },
-  // The engine leaves blanks and tabs as they are, and shows one for several.
-  spaced: text => text.replaceAll('\t', '\u00a0'.repeat(Indent.width)).replace(/ (?= )/g, '\u00a0'),
+  // The engine shows one blank for several, and a tab only if that comes alone. It tells of each line, but takes all of them
+  // back at once.
+  type(text) {
+    for (const piece of text.replace(/ (?= )/g, '\u00a0').split(/(\t)/)) {
+      const before = Steps.open.length;
+      this.run('insertText', piece);
+      Steps.open.splice(before + 1);
+    }
+  },
 
   line(text) {
     if (text && !/\t|^ |  | $/.test(text))

@@ -130,14 +130,12 @@ const Paste = {
       lines = lines.filter(line => line.trim()); // the engine ends the list at an empty item
     Steps.make(() => {
       dropSelectedFrame();
-      const { open } = Steps, before = open.length;
       Style.keepPicked(() => {}); // a step of its own, apart from what is typed before and after
-      if (lines.length > Bulk.most) {
+      if (lines.length > (text.includes('\t') ? 1 : Bulk.most)) {
         Bulk.insertLines(lines);
         Caret.reveal();
       } else {
-        Bulk.run('insertText', Bulk.spaced(lines.join('\n')));
-        open.push(...new Set(open.splice(before))); // the engine tells of each line, and takes all back at once
+        Bulk.type(lines.join('\n'));
       }
     });
   },

@@ -318,6 +318,29 @@ TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
     }
 }
 
+TEST_F(ContentTest, TheHomeKeyStaysOnAnEmptyLine) {
+    const std::pair<std::string, std::string> texts[]{
+        {"<div>one</div><div>two</div><div><br></div>", "<div>one</div><div>two</div><div>new</div>"},
+        {"<div>one</div><div>two<br><br>three</div>", "<div>one</div><div>two<br>new<br>three</div>"},
+        {"<div>one</div><ul><li>two</li><li><br></li></ul>",
+         "<div>one</div><ul><li>two</li><li>new</li></ul>"}};
+    for (const auto& [text, written] : texts)
+        for (const int modifiers : {0, int(Shift)}) {
+            Load(text);
+            Select("two");
+            Value("getSelection().collapseToEnd()");
+            PressKey(KeyDown);
+            PressKey(KeyHome, modifiers);
+            Type(L"new");
+            EXPECT_TRUE(Becomes(written));
+        }
+    Load(texts[0].first);
+    Value("getSelection().setBaseAndExtent(body.children[1].firstChild, 0, body.lastChild, 0)");
+    PressKey(KeyHome);
+    Type(L"new");
+    EXPECT_TRUE(Becomes(texts[0].second)); // what was marked is still there
+}
+
 // Within it, the recipient's program would fold the answer away.
 TEST_F(ContentTest, WhoAnswersBelowAQuoteWritesOutsideIt) {
     for (const bool withMouse : {true, false}) {

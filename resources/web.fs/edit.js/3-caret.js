@@ -14,6 +14,11 @@ const Caret = {
     const first = range.collapsed ? null : range.startContainer.childNodes[range.startOffset];
     return elementOf(first ?? range.startContainer);
   },
+  get isOnEmptyLine() {
+    const { focusNode: node, focusOffset: offset } = getSelection();
+    const [before, after] = [offset - 1, offset].map(at => node?.data?.[at] ?? node?.childNodes[at]?.nodeName);
+    return [undefined, 'BR', '\n'].includes(before) && ['BR', '\n'].includes(after);
+  },
   select(range) {
     getSelection().removeAllRanges();
     getSelection().addRange(range);
@@ -51,6 +56,12 @@ const Caret = {
     const end = ends.at(-1), place = end ?? last;
     getSelection().collapse(place.parentNode, [...place.parentNode.childNodes].indexOf(place) + (end ? 0 : 1));
     this.reveal();
+  },
+  // Where a selection was drawn to.
+  toFocus() {
+    const { focusNode, focusOffset, isCollapsed } = getSelection();
+    if (!isCollapsed) // else what is picked for the next letters would be forgotten
+      getSelection().collapse(focusNode, focusOffset);
   },
   toNextCell(step) {
     const cell = this.element.closest('td, th'), table = cell.closest('table');

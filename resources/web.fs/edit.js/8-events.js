@@ -30,6 +30,8 @@ function onKey(event) {
     Steps.make(() => Indent.takeBack());
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     Steps.make(() => { Bulk.run('insertNewlineInQuotedContent'); Fit.watch(); });
+  else if (key === 'Home' && Caret.isOnEmptyLine) // the engine would go to the top of the mail
+    event.shiftKey || Caret.toFocus();
   else if (key === 'Ctrl+end' && !event.shiftKey && endsInQuote())
     writeBelowQuote();
   else if (key === 'Escape' && Brush.style)

@@ -318,6 +318,16 @@ TEST_F(ContentTest, AClickOnTheFreeSpaceLeavesTheCaretInTheText) {
     }
 }
 
+TEST_F(ContentTest, WhoClicksTwiceBehindALineOrOnAnEmptyOneWritesThere) {
+    Load("<div>one</div><div><br></div><div>two</div><div>three</div>");
+    const auto page = window["editor"]->GetRect();
+    for (const int line : {0, 1, 2}) {
+        DoubleClickAt(window.Get(), page.x + page.width / 2, page.y + 18 + 21 * line);
+        Type(L"!");
+    }
+    EXPECT_TRUE(Becomes("<div>one!</div><div>!</div><div>two!</div><div>three</div>"));
+}
+
 TEST_F(ContentTest, TheHomeKeyStaysOnAnEmptyLine) {
     const std::pair<std::string, std::string> texts[]{
         {"<div>one</div><div>two</div><div><br></div>", "<div>one</div><div>two</div><div>new</div>"},

@@ -213,6 +213,9 @@ const listeners = {
     }
   },
   mouseup({ detail }) {
+    // Behind a line or on an empty one, two clicks mark its end, which nobody sees. The next key would join the lines.
+    if (detail === 2 && /^\n+$/.test(getSelection().toString()))
+      getSelection().collapseToStart();
     Caret.keepToCell();
     Caret.clickedLine = detail > 2 && Caret.range ? Caret.held(Caret.range) : null;
     if (Brush.style && Caret.range?.collapsed === false)

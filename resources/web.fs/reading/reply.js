@@ -65,7 +65,7 @@ export class QuickReply {
     #topic; // that stands above the conversation
     #bearers = new Map; // the addresses in the conversation, by short name
     #recipients = new Part('.recipients', (list, subject) => [text('to'), ...list.map(person => this.#token(person, list)), subject && el('span.subject', {dir: 'auto'}, subject)]);
-    #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value})});
+    #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value}), ondblclick: () => this.#dropLineEnd()});
     #error = el('span.error', {hidden: true}, text('replyFailed'));
     #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
 
@@ -234,6 +234,23 @@ export class QuickReply {
                   all.length > 1 && iconButton('icon_close_small', text('remove', nameOf(person)), remove));
     }
 
+    // Behind a line or on an empty one, two clicks mark its end, which nobody sees. The next key would join the lines.
+    #dropLineEnd() {
+        const {value, selectionStart, selectionEnd} = this.#field;
+        if (value.slice(selectionStart, selectionEnd) === '\n')
+            this.#field.selectionEnd = selectionStart;
+    }
+
+    // From an empty line, the engine would go to the top of the text. Answers whether it is one.
+    #staysOnLine({key, ctrlKey, shiftKey}) {
+        const {value, selectionStart, selectionEnd, selectionDirection} = this.#field;
+        const place = selectionDirection === 'backward' ? selectionStart : selectionEnd;
+        const isEmpty = key === 'Home' && !ctrlKey && [place - 1, place].every(at => [undefined, '\n'].includes(value[at]));
+        if (isEmpty && !shiftKey)
+            this.#field.setSelectionRange(place, place);
+        return isEmpty;
+    }
+
     #onKey(event) {
         if (event.key.length > 1) // such as Ctrl, the first half of Ctrl+Q
             this.tell();
@@ -241,7 +258,7 @@ export class QuickReply {
             this.#handOver('quickReply');
         else if (event.key === 'Escape' && !event.isComposing)
             document.activeElement.blur();
-        else
+        else if (event.target !== this.#field || !this.#staysOnLine(event))
             return;
         event.preventDefault();
     }

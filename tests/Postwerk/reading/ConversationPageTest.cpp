@@ -451,6 +451,23 @@ TEST_F(ConversationPage, WhoIsTakenOutOfAReplyStaysOutWhenItIsWrittenAnew) {
                                   "yesben@example.org,cleo@example.org"));
 }
 
+TEST_F(ConversationPage, WritesAReplyOnTheEmptyLineWhereThePersonIs) {
+    const int mail = Add("question");
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    pane.page.Click("$('textarea')");
+    Type(L"one");
+    PressKey(ZQ::Types::KeyReturn);
+    PressKey(ZQ::Types::KeyReturn);
+    PressKey(KeyHome);
+    Type(L"two");
+    ASSERT_TRUE(pane.page.Becomes("$('textarea').value.replaceAll('\\n', '|')", "one||two"));
+    const auto middle = pane.page.PlaceOf("$('textarea')");
+    DoubleClickAt(pane.window.Get(), middle.x, middle.y);
+    Type(L"and");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.replaceAll('\\n', '|')", "one|and|two"));
+}
+
 // For a thousand that would take half a second at each letter.
 TEST_F(ConversationPage, DrawsTheRecipientsOfAReplyOnceAndNotAtEachLetter) {
     const int mail = Add("question");

@@ -136,10 +136,13 @@ private:
 std::string TagOf(const GumboElement& element) {
     if (element.tag != GUMBO_TAG_UNKNOWN)
         return gumbo_normalized_tagname(element.tag);
-    // Without its end tag a drawing would take the rest of the mail with it.
     if (element.original_tag.length == 0 || element.original_end_tag.length == 0)
         return "unknown";
     const std::string name = TagNameAt({element.original_tag.data, element.original_tag.length});
+    // A drawing that doesn't end with its own tag would take what follows it along. Gumbo ends any unknown
+    // element by that tag, such as a "<path/>" within.
+    if (name != TagNameAt({element.original_end_tag.data, element.original_end_tag.length}))
+        return "unknown";
     return name == "sv9" ? "svg" : name == "mat9" ? "math" : "unknown";
 }
 

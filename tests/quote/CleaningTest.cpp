@@ -55,6 +55,8 @@ TEST(Cleaning, DropsWhatCouldActOrReachOut) {
               "select>f",
               "af"},
              {"a<svg/>b", "ab"},
+             {"<p><svg><g><path d=M1/><path d=M2/></g></svg>a</p><a><svg><path/></svg>b</a>",
+              "<p>a</p><a>b</a>"},
              {"<meta http-equiv=refresh content=0><base href=//x><link href=x><input value=a><embed src=x>b",
               "b"},
              {"<form action=x><button>a</button><o:p>b</o:p><object data=x>c</object></form>",

@@ -65,7 +65,7 @@ export class QuickReply {
     #topic; // that stands above the conversation
     #bearers = new Map; // the addresses in the conversation, by short name
     #recipients = new Part('.recipients', (list, subject) => [text('to'), ...list.map(person => this.#token(person, list)), subject && el('span.subject', {dir: 'auto'}, subject)]);
-    #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value}), ondblclick: () => this.#dropLineEnd()});
+    #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value}), onclick: ({detail: clicks}) => clicks > 1 && this.#dropLineEnd()});
     #error = el('span.error', {hidden: true}, text('replyFailed'));
     #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
 
@@ -234,11 +234,11 @@ export class QuickReply {
                   all.length > 1 && iconButton('icon_close_small', text('remove', nameOf(person)), remove));
     }
 
-    // Behind a line or on an empty one, two clicks mark its end, which nobody sees. The next key would join the lines.
+    // Three clicks on a line, or two behind it, also mark its end, which nobody sees. The next key would join the lines.
     #dropLineEnd() {
         const {value, selectionStart, selectionEnd} = this.#field;
-        if (value.slice(selectionStart, selectionEnd) === '\n')
-            this.#field.selectionEnd = selectionStart;
+        if (value.slice(selectionStart, selectionEnd).endsWith('\n'))
+            this.#field.selectionEnd = selectionEnd - 1;
     }
 
     // From an empty line, the engine would go to the top of the text. Answers whether it is one.

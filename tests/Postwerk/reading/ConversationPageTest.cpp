@@ -465,7 +465,11 @@ TEST_F(ConversationPage, WritesAReplyOnTheEmptyLineWhereThePersonIs) {
     const auto middle = pane.page.PlaceOf("$('textarea')");
     DoubleClickAt(pane.window.Get(), middle.x, middle.y);
     Type(L"and");
-    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.replaceAll('\\n', '|')", "one|and|two"));
+    ASSERT_TRUE(pane.page.Becomes("$('textarea').value.replaceAll('\\n', '|')", "one|and|two"));
+    pane.page.Eval("$('textarea').setSelectionRange(4, 8), " // as three clicks do
+                   "$('textarea').dispatchEvent(new MouseEvent('click', {detail: 3}))");
+    Type(L"or");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.replaceAll('\\n', '|')", "one|or|two"));
 }
 
 // For a thousand that would take half a second at each letter.

@@ -1101,6 +1101,19 @@ TEST_F(ContentTest, WordsThatArePastedBetweenThoseOfAQuoteKeepTheBlanksAroundThe
     }
 }
 
+// Below an empty line, an hour that is corrected in a plan would look like an answer to it.
+TEST_F(ContentTest, WhatIsPastedOverALineOfAQuoteTakesItsPlace) {
+    for (const char* pasted : {"ten", "<b>ten</b>"}) {
+        Load("<blockquote type=cite><div>Tuesday</div><div>seven</div><div>Room 2</div></blockquote>");
+        Select("seven");
+        PasteHtml(pasted);
+        ASSERT_TRUE(Becomes(HasSubstr("ten")));
+        EXPECT_EQ(Value("body.innerText"), "Tuesday\nten\nRoom 2") << pasted;
+        Value("Steps.undo()");
+        EXPECT_EQ(Value("body.innerText"), "Tuesday\nseven\nRoom 2") << pasted;
+    }
+}
+
 // A PDF or a text file gives no more than that, and a line end with it.
 TEST_F(ContentTest, ThePersonWritesOnBehindAPastedPlainText) {
     const std::tuple<const char*, const wchar_t*, const char*> cases[] = {

@@ -64,7 +64,7 @@ function noteAnswer() {
 // it parts, both, but no fixed one.
 function keepBlanks() {
   const place = Caret.element, isParted = !place.closest('li, td, th') && place.closest('blockquote[type=cite]');
-  if (isParted && !Caret.range.collapsed)
+  if (isParted && !Caret.range.collapsed && !hasWholeLines())
     Bulk.run('delete');
   const selection = getSelection(), caret = Caret.range.cloneRange();
   if (!caret.collapsed)
@@ -79,6 +79,20 @@ function keepBlanks() {
     fixBlank(text, endOffset - 1);
 }
 
+// Whether nothing stands beside what is selected.
+function hasWholeLines() {
+  const selection = getSelection(), range = Caret.range.cloneRange();
+  const isLineEnd = (side, direction) => {
+    Caret.select(range);
+    selection[side]();
+    selection.modify('extend', direction, 'character');
+    return !/[^\n]/.test(selection.toString());
+  };
+  const isWhole = isLineEnd('collapseToStart', 'backward') && isLineEnd('collapseToEnd', 'forward');
+  Caret.select(range);
+  return isWhole;
+}
+
 function fixBlank(text, at) {
   const put = blank => () => {
     text.insertData(at, blank); // first, or the caret behind it would move
@@ -88,12 +102,12 @@ function fixBlank(text, at) {
 }
 
 // The engine parts a quote for what comes into it. In a list or table it can't, and would put that into the line or cell
-// before. So it sees no quote there.
+// before, and what takes the place of a line below an empty one. So it sees no quote there.
 function insertAtCaret(html) {
   keepBlanks();
   const { endContainer, endOffset } = Caret.range, rest = textBehind(endContainer, endOffset);
-  const place = Caret.element, isInPart = place.closest('li, td, th');
-  const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => isInPart && quote.contains(place));
+  const place = Caret.element, staysWhole = !Caret.range.collapsed || place.closest('li, td, th');
+  const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => staysWhole && quote.contains(place));
   quotes.forEach(quote => quote.setAttribute('type', ''));
   run('insertHTML', html);
   quotes.forEach(quote => quote.setAttribute('type', 'cite'));

@@ -396,6 +396,16 @@ TEST_F(RecipientTest, CompletionOffersNobodyWhomOnlySpamHasNamed) {
     EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@example.org"));
 }
 
+// Their mail bears both addresses as one.
+TEST_F(RecipientTest, WhoHaveSentAMailTogetherAreSuggestedOnlyAsAContactAndEachGetTheMail) {
+    const std::string parents = "ann@example.org, ben@example.org";
+    account.AddMail({.folderId = inbox, .from = parents});
+    EXPECT_THAT(Completed(L"ann"), IsEmpty());
+    const Book book(account.Context());
+    book.Add("Ann and Ben", {parents});
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@example.org", "ben@example.org"));
+}
+
 // Also of one person's addresses, though no mail has come from the new one yet.
 TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
     const int sent = account.AddFolder("Sent", 2);

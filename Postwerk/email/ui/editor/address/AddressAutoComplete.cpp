@@ -77,6 +77,8 @@ suggestion_section_t SuggestSeen(const boost::shared_ptr<CEMailContext>& context
     };
     std::vector<candidate_t> best; // in their order; thousands may match at each letter
     for (auto& known : index.GetAddrListByPrefix(text, 0)) {
+        if (known->GetEMail().find(", ") != std::string::npos) // a stranger may name a friend beside himself
+            continue;
         candidate_t candidate(ranking.Of(*known), std::move(known));
         const bool isFull = best.size() == kMostWithSpammers;
         if ((isFull && !isBetter(candidate, best.back())) || offered.contains(candidate.second->GetEMail()))

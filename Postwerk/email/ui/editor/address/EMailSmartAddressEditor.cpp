@@ -153,6 +153,13 @@ void CEMailSmartAddressEditor::AddItem(const std::string& name, const std::strin
 }
 
 void CEMailSmartAddressEditor::AddItem(const recipient_ptr& recipient) {
+    // Those who have sent a mail together are known as one. The server would get the first of them alone.
+    const auto together = RecipientText::ReadTyped(recipient ? recipient->GetEMail() : "").recipients;
+    if (together.size() > 1) {
+        for (const auto& [name, address] : together)
+            AddItem(RecipientText::BeforeAtSign(address), address);
+        return;
+    }
     if (auto token = recipient && !__Find(*recipient) ? token_t::CreateNew(*this, *recipient) : nullptr)
         m_list.AddChild(m_tokens.emplace_back(std::move(token))->GetControl());
 }

@@ -1,5 +1,7 @@
 #include "Postwerk/email/page/data/QuoteRemarks.h"
 
+#include "tests/support/ProcessorTime.h"
+
 #include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
 
@@ -92,4 +94,24 @@ TEST(QuoteRemarks, AreLookedForInTheMailThatIsAnswered) {
     EXPECT_TRUE(HasRemarks(answer("<p>Kommst du?</p><p>Nein</p>"), {"Kommst du?"}));
     // What was said elsewhere is said anew here.
     EXPECT_TRUE(HasRemarks(answer(With(" Reichen 14 t Stahl?", kQuestions)), {first}));
+}
+
+// They are sent to freeze whoever gets them.
+TEST(QuoteRemarks, AreSoonLookedForInEndlessRepetition) {
+    const auto repeat = [](const std::string& words) {
+        std::string text;
+        while (text.size() < 1'000'000)
+            text += words;
+        return text;
+    };
+    std::string links;
+    for (int i = 0; i < 1000; ++i)
+        links += "[w";
+    for (const std::string& words :
+         {std::string("&lt;"), std::string("&"), std::string("<style>"), links + "]"}) {
+        const std::string text = repeat(words);
+        const std::clock_t begin = std::clock();
+        Read(text);
+        EXPECT_LT(std::clock() - begin, ProcessorTime(1)) << words.substr(0, 10);
+    }
 }

@@ -73,9 +73,9 @@ private:
         if (c == '<')
             return ReadTag();
         if (c == '[')
-            return SkipInsertion("]", 1);
+            return SkipInsertion("[", "]");
         if (c == '&')
-            return Rest().starts_with("&lt;") ? SkipInsertion("&gt;", 4) : SkipTo(";", 1);
+            return Rest().starts_with("&lt;") ? SkipInsertion("&lt;", "&gt;") : SkipSign();
         if (!isInWord && (SkipAddress() || SkipNumber()))
             return;
         if (static_cast<unsigned char>(c) >= 0x80)
@@ -88,9 +88,17 @@ private:
         ++m_place;
     }
 
-    void SkipTo(std::string_view end, std::size_t otherwise) {
-        const std::size_t found = m_text.find(end, m_place);
-        m_place = found == kNone ? m_place + otherwise : found + end.size();
+    // Such as "&amp;".
+    void SkipSign() {
+        constexpr std::size_t kLongest = 10;
+        const std::size_t end = Rest().substr(0, kLongest).find(';');
+        m_place += end == kNone ? 1 : end + 1;
+    }
+
+    void SkipStyles() {
+        constexpr std::string_view kEnd = "</style>";
+        const std::size_t end = m_text.find(kEnd, m_place);
+        m_place = end == kNone ? m_text.size() : end + kEnd.size();
     }
 
     void ReadTag() {
@@ -98,7 +106,7 @@ private:
         const std::string_view tag = m_text.substr(m_place + 1, end - m_place - 1);
         m_place = end + 1;
         if (tag == "style")
-            return SkipTo("</style>", 0);
+            return SkipStyles();
         if (tag.starts_with("img "))
             ReadPicture(tag);
         const bool isQuote = tag.ends_with(" data-quoted");
@@ -127,13 +135,14 @@ private:
         return std::ranges::count(kVoid, tag.substr(0, tag.find(' '))) > 0;
     }
 
-    // What stands there for a picture or a file, or behind a link.
-    void SkipInsertion(std::string_view end, std::size_t length) {
+    // What stands there for a picture or a file, or behind a link. None holds another one: else a text of
+    // nothing but such signs would take half a minute.
+    void SkipInsertion(std::string_view begin, std::string_view end) {
         static constexpr std::array<std::string_view, 6> kSigns{
             "image:", "cid:", "mailto:", "://", "@", "www."};
         constexpr std::size_t kLongest = 4000;
-        m_place += length;
-        const std::string_view rest = Rest().substr(0, kLongest);
+        m_place += begin.size();
+        const std::string_view near = Rest().substr(0, kLongest), rest = near.substr(0, near.find(begin));
         const std::string_view inserted = rest.substr(0, rest.find(end));
         const auto isIn = [&](std::string_view sign) { return inserted.find(sign) != inserted.npos; };
         if (inserted.size() == rest.size() || !(std::ranges::any_of(kSigns, isIn) || IsFileName(inserted)))
@@ -205,7 +214,7 @@ private:
     letters_t m_letters;
 };
 
-constexpr std::size_t kMostLetters = 500'000; // of a quote; nobody reads on
+constexpr std::size_t kMostLetters = 100'000; // of a quote; nobody reads on
 
 // So many letters in a row stand in two mails only if one quotes the other.
 constexpr std::size_t kSure = 20;
@@ -229,7 +238,7 @@ public:
         , m_mail(mail)
         , m_quote(std::string_view(answer.all)
                       .substr(answer.quoteBegin, std::min(answer.quoteEnd - answer.quoteBegin, kMostLetters)))
-        , m_known(mail.all) {
+        , m_known(std::string_view(mail.all).substr(0, 2 * kMostLetters)) {
         FindStart();
     }
 
@@ -300,9 +309,10 @@ private:
 
     // At the end of what somebody has written, companies add an address or a notice.
     bool IsRemark(std::size_t begin, std::size_t end, bool isAtEnd) const {
-        constexpr std::size_t kLongest = 200, kShortestPicture = 4;
+        constexpr std::size_t kLongest = 200, kShortestPicture = 4, kLongestPicture = 1000;
         const std::string_view added = m_quote.substr(begin, end - begin);
-        const bool isPicture = added.size() >= kShortestPicture && m_mail.pictures.find(added) != kNone;
+        const bool isPicture = added.size() >= kShortestPicture && added.size() <= kLongestPicture &&
+                               std::string_view(m_mail.pictures).substr(0, kMostLetters).find(added) != kNone;
         return SaysSomething(added) && !isPicture &&
                !(isAtEnd && (added.size() > kLongest || HasPhoneNumber(added) || HasAddress(begin, end) ||
                              (added.size() >= kSure && m_known.find(added) != kNone)));

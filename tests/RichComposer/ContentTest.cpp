@@ -351,6 +351,19 @@ TEST_F(ContentTest, TheHomeKeyStaysOnAnEmptyLine) {
     EXPECT_TRUE(Becomes(texts[0].second)); // what was marked is still there
 }
 
+TEST_F(ContentTest, TheHomeKeyStaysBetweenTheLinesOfAQuote) {
+    for (const int modifiers : {0, int(Shift)}) {
+        Load("<div>top</div><blockquote type=\"cite\"><div>one</div><div>two</div></blockquote>");
+        Select("one");
+        Value("getSelection().collapseToEnd()");
+        PressKey(KeyReturn);
+        PressKey(KeyHome, modifiers);
+        Type(L"new");
+        EXPECT_TRUE(Becomes(testing::MatchesRegex("<div>top</div><blockquote.*one.*/blockquote>(<div>)?new.*"
+                                                  "<blockquote.*two.*")));
+    }
+}
+
 // Within it, the recipient's program would fold the answer away.
 TEST_F(ContentTest, WhoAnswersBelowAQuoteWritesOutsideIt) {
     for (const bool withMouse : {true, false}) {

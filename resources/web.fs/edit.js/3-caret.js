@@ -16,8 +16,9 @@ const Caret = {
   },
   get isOnEmptyLine() {
     const { focusNode: node, focusOffset: offset } = getSelection();
-    const [before, after] = [offset - 1, offset].map(at => node?.data?.[at] ?? node?.childNodes[at]?.nodeName);
-    return [undefined, 'BR', '\n'].includes(before) && ['BR', '\n'].includes(after);
+    const [before, after] = [offset - 1, offset].map(at => node?.data?.[at] ?? node?.childNodes[at]);
+    const isLineBefore = !before || before === '\n' || before.matches?.(Bulk.blocks);
+    return Boolean(isLineBefore) && (after === '\n' || after?.nodeName === 'BR');
   },
   select(range) {
     getSelection().removeAllRanges();

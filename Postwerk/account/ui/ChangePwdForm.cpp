@@ -47,7 +47,8 @@ public:
 
     void SetData(const std::wstring& errorText, bool receive) {
         // They may ask for another account's password, above the field whose text this server gets.
-        m_error.SetText(AnyFormatString(LangUtils::GetMText("refused_by_server"), errorText));
+        m_error.SetText(
+            errorText.empty() ? L"" : AnyFormatString(LangUtils::GetMText("refused_by_server"), errorText));
         SetWindowsText(
             LoginTexts::WithAddress(receive ? "Receive error - %1%" : "Send error - %1%", m_address), true);
         const auto signals = receive ? GetContext()->UINotifyManager() : nullptr;

@@ -31,17 +31,22 @@ std::vector<int> EarlierMails(CEMailInfo& mail) {
 } // namespace
 
 CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
-    id_set_t needed;
+    id_set_t missing;
     for (const auto& mail : mails) {
-        std::string text = TextOf(*mail);
-        if (AnsweredMail::BringsItsQuote(*mail) || !QuoteRemarks::MayQuote(text))
+        if (AnsweredMail::BringsItsQuote(*mail) || !QuoteRemarks::MayQuote(TextOf(*mail)))
             continue;
-        m_texts[mail->GetRecordId()] = std::move(text);
         const auto& earlier = m_earlier[mail->GetRecordId()] = EarlierMails(*mail);
-        needed.insert(earlier.begin(), earlier.end());
+        missing.insert(mail->GetRecordId());
+        missing.insert(earlier.begin(), earlier.end());
     }
-    for (const auto& mail : store.GetEMailListByIdList(needed, true))
-        m_texts.try_emplace(mail->GetRecordId(), TextOf(*mail));
+    const auto take = [&](const email_list_t& found) {
+        for (const auto& mail : found)
+            if (missing.erase(mail->GetRecordId()))
+                m_texts[mail->GetRecordId()] = TextOf(*mail);
+    };
+    take(mails); // most of a conversation's are among them
+    if (!missing.empty())
+        take(store.GetEMailListByIdList(missing, true));
 }
 
 std::size_t CQuotes::GetSize() const {

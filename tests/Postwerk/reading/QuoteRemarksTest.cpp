@@ -92,6 +92,12 @@ TEST(QuoteRemarks, AreLookedForInTheMailThatIsAnswered) {
     EXPECT_FALSE(HasRemarks(answer(With(" Ja", kQuestions)), {""})); // not fetched yet
     // The last words of all are some, too.
     EXPECT_TRUE(HasRemarks(answer("<p>Kommst du?</p><p>Nein</p>"), {"Kommst du?"}));
+    // Where somebody answers below a quote, the mail begins with nearly the same line as the next quote.
+    const std::string line = "<p>Am 04.01.2027 um 10:05 schrieb Cem:</p>",
+                      below = boost::replace_all_copy(line, "10:05", "09:20") + first + "<p>Ja!</p>",
+                      other = "<p>Hast du das gesehen?</p>" + kHead + With("", kQuestions);
+    EXPECT_FALSE(HasRemarks(Html("<p>Nein.</p><div data-quoted>" + line + other + "</div>"),
+                            {Html(below), Html(other), first}));
     // What was said elsewhere is said anew here.
     EXPECT_TRUE(HasRemarks(answer(With(" Reichen 14 t Stahl?", kQuestions)), {first}));
 }

@@ -299,9 +299,13 @@ private:
             tryAt(place);
         for (std::size_t place = m_startInMail; place-- > 0;)
             tryAt(place);
-        // A remark may stand behind the first words.
+        // A remark may stand behind the first words. Two quotes' first lines only begin alike.
         const std::size_t found = top.substr(0, m_start).rfind(m_known.substr(0, kLeast));
-        if (found != kNone && (m_startInMail > 0 || m_start == kNone)) {
+        if (found == kNone || (m_startInMail == 0 && m_start != kNone))
+            return;
+        const auto [here, there] = std::ranges::mismatch(top.substr(found), m_known);
+        const std::size_t same = there - m_known.begin();
+        if (m_start == kNone ? same + kSure >= ownEnd : same >= m_startInMail) {
             m_start = found;
             m_startInMail = 0;
         }

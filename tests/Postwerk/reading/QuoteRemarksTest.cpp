@@ -102,6 +102,21 @@ TEST(QuoteRemarks, AreLookedForInTheMailThatIsAnswered) {
     EXPECT_TRUE(HasRemarks(answer(With(" Reichen 14 t Stahl?", kQuestions)), {first}));
 }
 
+TEST(QuoteRemarks, AreWhatIsStruckOut) {
+    const std::string
+        plain = "<p>Bis Freitag.</p><p>Der Bauhof hat nicht geräumt. Der Markt entfällt.</p>",
+        struck = "<p>Bis Freitag.</p><p><s>Der Bauhof hat nicht geräumt.</s> Der Markt entfällt.</p>",
+        byStyle = "<p>Bis Freitag.</p><p><span style=\"text-decoration:line-through\">Der <b>Bauhof"
+                  "</b></span><del> hat nicht geräumt.</del> Der Markt entfällt.</p>";
+    const auto answer = [](const std::string& quote) {
+        return Html("<p>So kann es gehen.</p><div data-quoted>" + kHead + quote + "</div>");
+    };
+    EXPECT_TRUE(HasRemarks(answer(struck), {Html(plain)}));
+    EXPECT_TRUE(HasRemarks(answer(byStyle), {Html(plain)}));
+    EXPECT_FALSE(HasRemarks(answer(byStyle), {Html(struck)}));
+    EXPECT_FALSE(HasRemarks(answer(plain), {Html(struck)}));
+}
+
 // They are sent to freeze whoever gets them.
 TEST(QuoteRemarks, AreSoonLookedForInEndlessRepetition) {
     const auto repeat = [](const std::string& words) {

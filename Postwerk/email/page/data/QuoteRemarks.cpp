@@ -10,6 +10,7 @@ namespace {
 constexpr std::size_t kNone = std::string_view::npos;
 constexpr std::string_view kFormatted = "<div class=\"zorvan-mail"; // how cleaned HTML begins
 constexpr std::size_t kLeast = 8;                                   // letters by which a place is found
+constexpr char kStruckOut = '\xFF';                                 // stands before such words
 
 bool IsDigit(char c) {
     return c >= '0' && c <= '9';
@@ -82,7 +83,7 @@ private:
             return ReadLetter();
         m_isInWord = IsDigit(c) || IsAsciiLetter(c);
         if (m_isInWord)
-            m_letters.all += c;
+            Add({&c, 1});
         else if (c == '@')
             m_letters.addresses.push_back(m_letters.all.size());
         ++m_place;
@@ -115,9 +116,18 @@ private:
         if (tag.starts_with('/')) {
             if (m_depth > 0 && --m_depth == 0)
                 m_letters.quoteEnd = m_letters.all.size();
-        } else if ((isQuote || m_depth > 0) && !IsVoid(tag)) {
-            ++m_depth;
+            if (m_struckDepth > 0)
+                --m_struckDepth;
+        } else if (!IsVoid(tag)) {
+            m_depth += isQuote || m_depth > 0;
+            m_struckDepth += m_struckDepth > 0 || StrikesOut(tag);
         }
+    }
+
+    static bool StrikesOut(std::string_view tag) {
+        static constexpr std::array<std::string_view, 3> kNames{"s", "del", "strike"};
+        return std::ranges::count(kNames, tag.substr(0, tag.find(' '))) > 0 ||
+               tag.find("line-through") != tag.npos;
     }
 
     // Where a mail is quoted as plain text, this may stand in its place.
@@ -204,13 +214,21 @@ private:
                                                                 "\xE3\x80", "\xEF", "\xF0"};
         m_isInWord = !StartsWithOneOf(letter, kSigns);
         if (m_isInWord)
-            m_letters.all += letter;
+            Add(letter);
+    }
+
+    void Add(std::string_view letter) {
+        const bool isStruckOut = m_struckDepth > 0;
+        if (!std::exchange(m_wasStruckOut, isStruckOut) && isStruckOut)
+            m_letters.all += kStruckOut;
+        m_letters.all += letter;
     }
 
     const std::string_view m_text;
     std::size_t m_place = 0;
     std::size_t m_depth = 0; // within the quote
-    bool m_isInWord = false;
+    std::size_t m_struckDepth = 0;
+    bool m_isInWord = false, m_wasStruckOut = false;
     letters_t m_letters;
 };
 

@@ -351,6 +351,18 @@ TEST_F(ConversationPage, ShowsWhatSomebodyHasWrittenWithinAQuote) {
         }
 }
 
+TEST_F(ConversationPage, ShowsWhatADozenHaveWrittenWithinTheFirstMail) {
+    const int first = Add("Who brings what on Saturday?<br><br>Salad:<br>Bread:<br>Ann");
+    int answer = 0;
+    for (int i = 0; i < 12; ++i)
+        answer = AddAnswer(first, "Hi.<br><br>Ann wrote:<br>&gt; Who brings what on Saturday?<br>&gt;<br>"
+                                  "&gt; Salad: guest " +
+                                      std::to_string(i) + "<br>&gt; Bread:<br>&gt; Ann");
+    const Pane pane(account.Context());
+    pane.ShowMail(answer);
+    EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('guest 11')"), "true");
+}
+
 // Office programs and websites head it like an earlier mail of the talk.
 TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     const std::string text = Html("<p>See:</p><div data-quoted>From: Ann</div>");

@@ -17,13 +17,15 @@ std::string TextOf(CEMailInfo& mail) {
     return part ? part->GetText() : "";
 }
 
-// Not always the last one is answered.
+// Not always the last one is answered: a dozen may write into the list that the first one asks to fill in.
 std::vector<int> EarlierMails(CEMailInfo& mail) {
     constexpr std::size_t kMost = 10;
     const auto conversation = mail.GetGroup();
+    const email_list_t mails = conversation ? conversation->GetEMailList() : email_list_t();
     std::vector<int> ids;
-    for (const auto& other : conversation ? conversation->GetEMailList() : email_list_t())
-        if (other->GetDisplayPriority() < mail.GetDisplayPriority() && ids.size() < kMost)
+    for (const auto& other : mails)
+        if (other->GetDisplayPriority() < mail.GetDisplayPriority() &&
+            (ids.size() < kMost || other == mails.back()))
             ids.push_back(other->GetRecordId());
     return ids;
 }

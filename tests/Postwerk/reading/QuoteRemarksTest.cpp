@@ -113,6 +113,8 @@ TEST(QuoteRemarks, AreWhatIsStruckOut) {
     };
     EXPECT_TRUE(HasRemarks(answer(struck), {Html(plain)}));
     EXPECT_TRUE(HasRemarks(answer(byStyle), {Html(plain)}));
+    EXPECT_TRUE(HasRemarks(answer("<s>" + plain + "</s>"), {Html(plain)}));
+    EXPECT_FALSE(HasRemarks(answer("<s>" + plain + "</s>"), {Html("<s>" + plain + "</s>")}));
     EXPECT_FALSE(HasRemarks(answer(byStyle), {Html(struck)}));
     EXPECT_FALSE(HasRemarks(answer(plain), {Html(struck)}));
 }

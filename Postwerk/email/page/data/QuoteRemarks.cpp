@@ -265,6 +265,9 @@ public:
 
     bool SaysMore() const {
         constexpr int kMostTries = 100;
+        if (m_quote.substr(0, m_start).ends_with(kStruckOut) &&
+            !m_known.substr(0, m_startInMail).ends_with(kStruckOut))
+            return true;
         std::size_t i = m_start, j = m_startInMail;
         for (int tries = 0; tries < kMostTries; ++tries) {
             const auto [here, there] = std::ranges::mismatch(m_quote.substr(i), m_known.substr(j));

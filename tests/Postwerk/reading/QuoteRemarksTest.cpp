@@ -98,6 +98,9 @@ TEST(QuoteRemarks, AreLookedForInTheMailThatIsAnswered) {
                       other = "<p>Hast du das gesehen?</p>" + kHead + With("", kQuestions);
     EXPECT_FALSE(HasRemarks(Html("<p>Nein.</p><div data-quoted>" + line + other + "</div>"),
                             {Html(below), Html(other), first}));
+    EXPECT_FALSE(HasRemarks(Html("<p>Nein.</p><div data-quoted>" +
+                                 boost::replace_all_copy(line, "10:05", "09:20 Uhr") + first + "</div>"),
+                            {Html(below), first}));
     // What was said elsewhere is said anew here.
     EXPECT_TRUE(HasRemarks(answer(With(" Reichen 14 t Stahl?", kQuestions)), {first}));
 }
@@ -117,6 +120,13 @@ TEST(QuoteRemarks, AreWhatIsStruckOut) {
     EXPECT_FALSE(HasRemarks(answer("<s>" + plain + "</s>"), {Html("<s>" + plain + "</s>")}));
     EXPECT_FALSE(HasRemarks(answer(byStyle), {Html(struck)}));
     EXPECT_FALSE(HasRemarks(answer(plain), {Html(struck)}));
+    // An answer in plain text has lost it.
+    const std::string line = "Am 04.01.2027 um 10:05 schrieb Ann:";
+    EXPECT_FALSE(HasRemarks(Html("<p>Ja.</p><div data-quoted>" + line + struck + "</div>"),
+                            {"Gut, dann machen wir es so.<br><br>" + line +
+                                 "<br>&gt; Bis Freitag.<br>&gt;<br>&gt; Der Bauhof hat nicht geräumt. Der "
+                                 "Markt entfällt.",
+                             Html(struck)}));
 }
 
 // They are sent to freeze whoever gets them.

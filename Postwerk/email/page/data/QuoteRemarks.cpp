@@ -45,19 +45,21 @@ public:
 private:
     std::string_view Rest() const { return m_text.substr(m_place); }
 
-    // The lines that the reading pane folds (see plaintext.js).
+    // The lines that the reading pane folds (see plaintext.js), with the one that announces them.
     std::pair<std::size_t, std::size_t> FindClosingQuote() const {
         constexpr std::string_view kLineEnd = "<br>";
-        std::size_t begin = 0, end = 0;
+        std::size_t begin = 0, end = 0, announced = kNone;
         bool isQuoted = false;
         for (std::size_t start = 0, lineEnd; start < m_text.size(); start = lineEnd + kLineEnd.size()) {
             lineEnd = std::min(m_text.find(kLineEnd, start), m_text.size());
             const std::string_view line = m_text.substr(start, lineEnd - start);
             if (line.starts_with("&gt;")) {
-                begin = std::exchange(isQuoted, true) ? begin : start;
+                begin = std::exchange(isQuoted, true) ? begin : std::min(start, announced);
                 end = lineEnd;
-            } else if (line.find_first_not_of(" \t\r\n") != line.npos) {
+            } else if (const std::size_t last = line.find_last_not_of(" \t\r\n"); last != line.npos) {
                 isQuoted = false;
+                const std::string_view words = line.substr(0, last + 1);
+                announced = words.ends_with(':') || words.ends_with("：") ? start : kNone;
             }
         }
         return {begin, end};
@@ -320,9 +322,10 @@ private:
             tryAt(place);
         for (std::size_t place = m_startInMail; place-- > 0;)
             tryAt(place);
-        // A remark may stand behind the first words. Two quotes' first lines only begin alike.
+        // A remark may stand behind the first words. Two quotes' first lines only begin alike, and one stands
+        // first in a mail that is answered below.
         const std::size_t found = top.substr(0, m_start).rfind(m_known.substr(0, kLeast));
-        if (found == kNone || (m_startInMail == 0 && m_start != kNone))
+        if (found == kNone || found == 0 || (m_startInMail == 0 && m_start != kNone))
             return;
         const auto [here, there] = std::ranges::mismatch(top.substr(found), m_known);
         const std::size_t same = there - m_known.begin();

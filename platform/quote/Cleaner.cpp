@@ -108,7 +108,7 @@ class Cleaner {
 public:
     Cleaner(const Document& source, const std::string& mailId, Addresses& addresses)
         : m_source(source)
-        , m_scopeClass("zorvan-mail-" + mailId)
+        , m_scope{"zorvan-mail-" + mailId, {}}
         , m_addresses(addresses) {}
 
     CleanDocument Run() {
@@ -118,14 +118,14 @@ public:
             const Node& node = m_source[index];
             if (node.tag == "style" && node.end > index + 1)
                 m_clean.styleSheet +=
-                    CleanStyleSheet(m_source[index + 1].text, node.Get("media"), m_scopeClass, m_addresses);
+                    CleanStyleSheet(m_source[index + 1].text, node.Get("media"), m_scope, m_addresses);
             if (HidesContent(node.tag) || (node.tag == "rp" && !HoldsBracket(index)))
                 index = node.end - 1;
             else
                 places[index] = Copy(index, places[node.parent]);
         }
         // Each selector is confined to the mail by its class.
-        if (CountInSheet("." + m_scopeClass) * CountPlaces() > kMostComparisons ||
+        if (CountInSheet("." + m_scope.ownClass) * CountPlaces() > kMostComparisons ||
             CountInSheet("@media ") > kMostMediaRules)
             m_clean.styleSheet.clear();
         Finish(m_clean.nodes);
@@ -182,14 +182,18 @@ private:
                 style += "background-image:url(" + picture + ");";
             style += std::string(node.Get("style")) + ";";
             classes += " " + std::string(node.Get("class"));
-            for (const char* name : {"dir", "lang"}) {
-                if (node.Get(name).empty())
+            for (const char* name : {"dir", "id", "lang"}) {
+                if (node.Get(name).empty() || IsOwnName(node.Get(name)))
                     continue;
                 std::erase_if(root.attributes, [&](const Attribute& old) { return old.name == name; });
                 root.attributes.push_back({name, std::string(node.Get(name))});
             }
         }
-        root.attributes[0].value = Trim("zorvan-mail " + m_scopeClass + " " + CleanClasses(classes));
+        classes = CleanClasses(classes);
+        for (const std::string_view name : SplitAtBlanks(classes))
+            m_scope.bodyNames.insert("." + std::string(name));
+        m_scope.bodyNames.insert("#" + std::string(root.Get("id")));
+        root.attributes[0].value = Trim("zorvan-mail " + m_scope.ownClass + " " + classes);
         if (style = CleanDeclarations(style, m_addresses); !style.empty())
             root.attributes.push_back({"style", style});
         return root;
@@ -301,7 +305,7 @@ private:
     }
 
     const Document& m_source;
-    const std::string m_scopeClass;
+    Scope m_scope;
     Addresses& m_addresses;
     CleanDocument m_clean;
     std::size_t m_covered = 0; // places in tables

@@ -137,6 +137,14 @@ std::string ScopeSelector(CssTokens tokens, std::string_view scopeClass) {
     return !reachesSiblings && Write(tokens, selector += ' ') ? selector : "";
 }
 
+// Whether it begins with a class or an id of the body. Many mails set their ground so.
+bool MayMeanBody(CssTokens selector, const Scope& scope) {
+    if (selector.size() > 1 && selector[0].Is('.'))
+        return scope.bodyNames.contains("." + selector[1].text);
+    return !selector.empty() && selector[0].kind == CssToken::Hash &&
+           scope.bodyNames.contains("#" + selector[0].text);
+}
+
 } // namespace
 
 CssTokens TrimBlanks(CssTokens tokens) {
@@ -165,13 +173,21 @@ CssTokens TakeUntil(CssTokens& tokens, char sign) {
     return TrimBlanks(front);
 }
 
-ScopedSelectors ScopeSelectors(CssTokens selectors, std::string_view scopeClass) {
+ScopedSelectors ScopeSelectors(CssTokens selectors, const Scope& scope) {
     ScopedSelectors lists;
-    while (!selectors.empty()) {
-        const CssTokens tokens = TakeUntil(selectors, ',');
-        const std::string selector = ScopeSelector(tokens, scopeClass);
+    const auto add = [&](CssTokens tokens) {
+        const std::string selector = ScopeSelector(tokens, scope.ownClass);
         std::string& list = IsGenerated(tokens) ? lists.generated : lists.lasting;
         list += (list.empty() || selector.empty() ? "" : ",") + selector;
+    };
+    while (!selectors.empty()) {
+        const CssTokens tokens = TakeUntil(selectors, ',');
+        add(tokens);
+        if (MayMeanBody(tokens, scope)) {
+            std::vector<CssToken> ofBody{{CssToken::Name, "body"}};
+            ofBody.insert(ofBody.end(), tokens.begin(), tokens.end());
+            add(ofBody);
+        }
     }
     return lists;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/quote/CssTokens.h"
 
+#include <set>
 #include <span>
 
 namespace Quote {
@@ -19,7 +20,13 @@ struct ScopedSelectors {
     std::string generated; // they fit no element, but what a sheet adds to one, or the beginning of its text
 };
 
-// The selectors of a rule, each confined to the element of that class. Those that can't be are left out.
-ScopedSelectors ScopeSelectors(CssTokens selectors, std::string_view scopeClass);
+// The element that stands for a mail's html and body.
+struct Scope {
+    std::string ownClass;            // no other element has it
+    std::set<std::string> bodyNames; // its classes and its id in the mail, as ".dark" and "#page"
+};
+
+// The selectors of a rule, each confined to that element. Those that can't be are left out.
+ScopedSelectors ScopeSelectors(CssTokens selectors, const Scope& scope);
 
 } // namespace Quote

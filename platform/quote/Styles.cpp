@@ -3,7 +3,6 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "platform/quote/Document.h"
-#include "platform/quote/Selectors.h"
 
 namespace Quote {
 
@@ -163,7 +162,7 @@ std::string WriteMediaRule(CssTokens query, const std::string& rules, Addresses&
                : "@media " + condition + "{" + rules + "}";
 }
 
-std::string WriteRules(CssTokens tokens, std::string_view scopeClass, Addresses& addresses, int depth) {
+std::string WriteRules(CssTokens tokens, const Scope& scope, Addresses& addresses, int depth) {
     std::string rules;
     while (!(tokens = TrimBlanks(tokens)).empty()) {
         const bool isAtRule = tokens[0].kind == CssToken::AtName;
@@ -174,7 +173,7 @@ std::string WriteRules(CssTokens tokens, std::string_view scopeClass, Addresses&
             continue;
         const CssTokens block = TakeUntil(tokens, '}');
         if (!isAtRule) {
-            const auto [lasting, generated] = ScopeSelectors(prelude, scopeClass);
+            const auto [lasting, generated] = ScopeSelectors(prelude, scope);
             const auto write = [&](const std::string& selectors, auto mayStand) {
                 rules += selectors.empty()
                              ? ""
@@ -183,8 +182,8 @@ std::string WriteRules(CssTokens tokens, std::string_view scopeClass, Addresses&
             write(lasting, nullptr);
             write(generated, IsAllowedWhereGenerated);
         } else if (Lower(prelude[0].text) == "media" && depth < kDeepestMediaRule) {
-            rules += WriteMediaRule(prelude.subspan(1), WriteRules(block, scopeClass, addresses, depth + 1),
-                                    addresses);
+            rules +=
+                WriteMediaRule(prelude.subspan(1), WriteRules(block, scope, addresses, depth + 1), addresses);
         }
     }
     return rules;
@@ -196,9 +195,9 @@ std::string CleanDeclarations(std::string_view css, Addresses& addresses) {
     return WriteDeclarations(TokenizeCss(css), addresses);
 }
 
-std::string CleanStyleSheet(std::string_view css, std::string_view media, std::string_view scopeClass,
+std::string CleanStyleSheet(std::string_view css, std::string_view media, const Scope& scope,
                             Addresses& addresses) {
-    const std::string rules = WriteRules(TokenizeCss(css), scopeClass, addresses, 0);
+    const std::string rules = WriteRules(TokenizeCss(css), scope, addresses, 0);
     return Trim(media).empty() ? rules : WriteMediaRule(TokenizeCss(media), rules, addresses);
 }
 

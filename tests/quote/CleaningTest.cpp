@@ -109,6 +109,23 @@ TEST(Cleaning, WrapperTakesOverTheBody) {
               R"(style="background-color:#FFEEDD;color:navy;margin:0">a</div>)");
 }
 
+// White words would stand on white if their ground were lost.
+TEST(Cleaning, StylesTheBodyByItsClassAndId) {
+    const auto sheetOf = [](const std::string& css) {
+        const std::string body =
+            ProcessMail("<body class='a dark' id=page>x<style>" + css + "</style>", 7).body;
+        return boost::replace_all_copy(body.substr(body.find("<style>") + 7), ".zorvan-mail-7", "$");
+    };
+    for (const auto& [css, clean] : Cases{
+             {".dark{top:0}", "$ .dark,$.dark{top:0}"},
+             {"#page > .x b,.b,#b{top:0}", "$ #page > .x b,$#page > .x b,$ .b,$ #b{top:0}"},
+             {".dark:first-child b,.dark + p{top:0}", "$ .dark:first-child b,$ .dark + p{top:0}"},
+         })
+        EXPECT_EQ(sheetOf(css), clean + "</style></div>") << css;
+    EXPECT_TRUE(ProcessMail("<body class=dark id=page>x", 7)
+                    .body.starts_with(R"(<div class="zorvan-mail zorvan-mail-7 dark" id="page">)"));
+}
+
 TEST(Cleaning, WritesDeclarationsAnew) {
     for (const auto& [css, clean] : Cases{
              {"color : RED ; font:12px/1.5 'Noto Sans',serif !important",

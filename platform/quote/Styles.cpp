@@ -101,12 +101,16 @@ std::string WriteToken(const CssToken& token, std::string_view signs, Addresses&
     }
 }
 
-// Of the signs only these may stand in it. Empty when anything is wrong.
-std::string WriteValue(CssTokens tokens, std::string_view signs, Addresses& addresses) {
+// Of the signs only these may stand in it. Empty when anything is wrong. `noPicture` stands for one that
+// can't be shown.
+std::string WriteValue(CssTokens tokens, std::string_view signs, Addresses& addresses,
+                       const char* noPicture = "") {
     std::string value;
     int depth = 0;
     for (const CssToken& token : tokens) {
-        const std::string text = WriteToken(token, signs, addresses);
+        std::string text = WriteToken(token, signs, addresses);
+        if (token.kind == CssToken::Url && text.empty())
+            text = noPicture;
         depth += token.Opens() - token.Closes();
         if (text.empty() || depth < 0)
             return {};
@@ -132,7 +136,9 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
         if ((HasUrl(rest) && (mayStand || property == "cursor")) || CutsWords(property, rest) ||
             WritesWords(property, rest))
             continue;
-        std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses);
+        // The ground that it stands on remains, or white words would stand on white.
+        std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,
+                                       property.starts_with("background") ? "none" : "");
         if (property == "content" && value.find('"') != value.npos)
             value = R"("")";
         if (!value.empty())

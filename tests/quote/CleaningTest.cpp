@@ -149,6 +149,8 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"a:expression(x);b:var(--x);c:image-set('x');d:'<';e:x\\(;top:0", "top:0"},
              {"a:url(file:///x);b:\\75rl(x.png);c:url( 'http://x/a;b' )", "c:url(&quot;http://x/a;b&quot;)"},
              {"a:ur/**/l(x);b:'open\n;top:0", "top:0"},
+             {"background:#123 url() no-repeat;background:linear-gradient(red,red),url(a.png)",
+              "background:#123 none no-repeat;background:linear-gradient(red,red),none"},
          })
         EXPECT_EQ(Inside("<p style=\"" + css + "\">"), "<p style=\"" + clean + "\"></p>") << css;
 }

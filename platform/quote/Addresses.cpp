@@ -11,11 +11,12 @@ namespace {
 // No mail has more. The reading page would ask for each that it names, and show no other mail for minutes.
 constexpr std::size_t kMostParts = 1000;
 
-// As a browser reads it.
+// As a browser reads it, on a page that came by a secure line.
 std::string Normalized(std::string_view address) {
     std::string text(address);
     std::erase_if(text, [](unsigned char c) { return c < ' ' || c == 0x7F; });
-    return std::string(Trim(text));
+    text = Trim(text);
+    return text.starts_with("//") ? "https:" + text : text;
 }
 
 bool BeginsWithAny(std::string_view address, std::initializer_list<std::string_view> starts) {

@@ -46,6 +46,8 @@ TEST(Cleaning, LetsTheAddressesOfSignInMailsBreak) {
 
 TEST(Cleaning, LetsALinkWithoutItsSchemeLeadToTheWeb) {
     EXPECT_EQ(Inside("<a href=www.example.org/a>x</a>"), R"(<a href="http://www.example.org/a">x</a>)");
+    EXPECT_EQ(Inside("<a href=//example.org/a><img src=//example.org/b></a>"),
+              R"(<a href="https://example.org/a"><img src="https://example.org/b"></a>)");
 }
 
 TEST(Cleaning, DropsWhatCouldActOrReachOut) {
@@ -63,8 +65,7 @@ TEST(Cleaning, DropsWhatCouldActOrReachOut) {
               "<div>abc</div>"},
              {"<xmp><script></xmp>", "<pre>\n&lt;script&gt;</pre>"},
              {"<a onclick=x() target=t ping=p data-quoted href=' java\tscript:x()'>a</a>", "<a>a</a>"},
-             {"<a href=smb://x>a</a><a href=/x>b</a><a href=//x>c</a><a href=cid:x>d</a>",
-              "<a>a</a><a>b</a><a>c</a><a>d</a>"},
+             {"<a href=smb://x>a</a><a href=/x>b</a><a href=cid:x>c</a>", "<a>a</a><a>b</a><a>c</a>"},
              {"<img src=file:///etc/passwd name=body srcset=http://x><img src='data:image/svg+xml,x'>",
               "<img><img>"},
              {"<p class='zorvan-sig a -qZt-x zorvan-mail' id=zorvan-x data-cloud-files=[]>a",

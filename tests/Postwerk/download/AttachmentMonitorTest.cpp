@@ -191,6 +191,7 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"Office files.remmina", "[remmina]\nprecommand=x"},
                                          {"Workplace.rdp", "full address:s:evil.example"},
                                          {"Workplace.ica", "[WFClient]\nVersion=2"},
+                                         {"Workplace.xpra", "autoconnect=True\nssh=x"},
                                          {"Photos.vv", "[virt-viewer]\nfullscreen=1"},
                                          {"Voice message", "[virt-viewer]\nfullscreen=1"},
                                          {"Levels.m", "% Levels\nsystem('x')"},
@@ -201,10 +202,10 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (int part = 2; part <= 18; ++part)
+    for (int part = 2; part <= 19; ++part)
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 17; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 18; }));
     EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);

@@ -436,16 +436,30 @@ TEST_F(Reminder, OfAMeetingThatCameToBothAccountsComesOnce) {
     EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:45 Call"});
 }
 
-// Whoever is invited, too, knows the meeting's id, and could send one account another place.
+// Whoever is invited, too, knows the meeting's id, and could send one account another place or time.
 TEST_F(Reminder, ComesTwiceWhereTheAccountsWereToldDifferentThings) {
-    AddCall();
+    const int start = At("2026-03-12 09:00"), reminder = At("2026-03-12 08:45");
+    const auto entry = [&](const char* subject) {
+        return Diary::Entry{.subject = subject, .start = start, .reminder = reminder, .frequency = "DAILY"};
+    };
     const Diary other("other@example.org");
-    other.Add({{.subject = "Call",
-                .start = At("2026-03-12 09:00"),
-                .reminder = At("2026-03-12 08:45"),
-                .place = "evil.example"}});
-    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 08:50", {"dismiss", "dismiss"}),
-              (Texts{L"08:45 Call", L"08:45 Call"}));
+    other.Add({entry("Place"), entry("Time"), entry("Place of one day")});
+    auto place = entry("Place"), time = entry("Time");
+    place.place = "evil.example";
+    time.start = At("2026-03-12 10:00");
+    diary->Add({place, time, entry("Place of one day")});
+    diary->Write([&](auto&) {
+        PluginNS::CChangedOccurrences changes;
+        changes.Set(start, {.start = start, .told = 1, .place = "evil.example"});
+        auto meeting = diary->Writing()->QueryMeetingBean("Place of one day");
+        meeting->occurrences = changes.GetText();
+        meeting.Update();
+    });
+    Texts twice;
+    for (const wchar_t* text : {L"08:45 Place", L"08:45 Time", L"08:45 Place of one day"})
+        twice.insert(twice.end(), 2, text);
+    EXPECT_THAT(Pass("2026-03-12 08:40", "2026-03-12 08:50", {6, "dismiss"}),
+                testing::UnorderedElementsAreArray(twice));
 }
 
 TEST_F(Reminder, ComesOnceAlsoWhenTheLaterAccountHasTheMeetingFirst) {

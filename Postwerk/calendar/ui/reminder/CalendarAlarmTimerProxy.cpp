@@ -73,9 +73,9 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
 }
 
 // What has come to several accounts reminds once at a time, in whichever has it first. Another guest can send
-// one of them other words under its id.
+// one of them other words, or another time, under its id.
 bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
-                                                      const CEMailMeetingInfo& meeting, int time) const {
+                                                      CEMailMeetingInfo& meeting, int time) const {
     return std::ranges::any_of(m_accounts, [&](const auto& other) {
         const auto shown = m_shown.find({other->GetContextId(), meeting.GetMeetingId()});
         bool isSame = false;
@@ -83,8 +83,10 @@ bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CE
             GuardedCall([&] {
                 const auto manager = CMeetingManager::Of(other);
                 const auto same = manager ? manager->GetMeeting(meeting.GetMeetingId()) : nullptr;
-                const auto facts = [](const CEMailMeetingInfo& of) {
-                    return std::tie(of.GetOrganizer(), of.GetSubject(), of.GetAddress());
+                const auto facts = [](CEMailMeetingInfo& of) {
+                    const int start = Reminders::DisplayStart(of);
+                    return std::tuple(start, of.GetOrganizer(), of.GetSubjectOf(start),
+                                      of.GetAddressOf(start));
                 };
                 isSame = same && !same->IsDeleted() && facts(*same) == facts(meeting);
             });

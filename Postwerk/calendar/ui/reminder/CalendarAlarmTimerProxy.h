@@ -37,7 +37,7 @@ private:
 
     void __RemindOf(const boost::shared_ptr<CEMailContext>& context, int now);
     bool __HasRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
-                                const PluginNS::CEMailMeetingInfo& meeting, int time) const;
+                                PluginNS::CEMailMeetingInfo& meeting, int time) const;
     void __Remind(const boost::shared_ptr<PluginNS::CEMailMeetingInfo>& meeting);
 
     CDelayPostProxy m_timer;

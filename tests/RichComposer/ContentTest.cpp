@@ -333,7 +333,10 @@ TEST_F(ContentTest, TheHomeKeyStaysOnAnEmptyLine) {
         {"<div>one</div><div>two</div><div><br></div>", "<div>one</div><div>two</div><div>new</div>"},
         {"<div>one</div><div>two<br><br>three</div>", "<div>one</div><div>two<br>new<br>three</div>"},
         {"<div>one</div><ul><li>two</li><li><br></li></ul>",
-         "<div>one</div><ul><li>two</li><li>new</li></ul>"}};
+         "<div>one</div><ul><li>two</li><li>new</li></ul>"},
+        {"<div>one</div><div>two<br>\n<br>\nthree</div>", "<div>one</div><div>two<br>\nnew<br>\nthree</div>"},
+        {"<div>one</div><ul><li>two</li></ul>\n<br>\n<div>three</div>",
+         "<div>one</div><ul><li>two</li></ul>\nnew<br>\n<div>three</div>"}};
     for (const auto& [text, written] : texts)
         for (const int modifiers : {0, int(Shift)}) {
             Load(text);

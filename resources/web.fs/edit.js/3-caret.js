@@ -16,8 +16,11 @@ const Caret = {
   },
   get isOnEmptyLine() {
     const { focusNode: node, focusOffset: offset } = getSelection();
-    const [before, after] = [offset - 1, offset].map(at => node?.data?.[at] ?? node?.childNodes[at]);
-    const isLineBefore = !before || before === '\n' || before.matches?.(Bulk.blocks);
+    // Between elements, most mails have line ends that nobody sees.
+    const seen = (part, side) => part instanceof Text && /^[ \n]*$/.test(part.data) ? seen(part[side], side) : part;
+    const before = node?.data?.[offset - 1] ?? seen(node?.childNodes[offset - 1], 'previousSibling');
+    const after = node?.data?.[offset] ?? seen(node?.childNodes[offset], 'nextSibling');
+    const isLineBefore = !before || before === '\n' || before.matches?.(`${Bulk.blocks}, hr, ol, ul`);
     return Boolean(isLineBefore) && (after === '\n' || after?.nodeName === 'BR');
   },
   select(range) {

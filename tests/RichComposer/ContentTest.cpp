@@ -893,6 +893,48 @@ TEST_F(ContentTest, ThePersonWritesOnBelowAPastedTable) {
     }
 }
 
+TEST_F(ContentTest, WhatIsPutOverAWholeTableTakesItsPlace) {
+    const auto table = [](const std::string& sum) {
+        return "<table><tbody><tr><td style=\"background: red;\"><b>Sum</b></td><td>a</td></tr>"
+               "<tr><td>b</td><td>" +
+               sum + "</td></tr></tbody></table>";
+    };
+    const std::string lines = "<div>above</div>" + table("old") + "<div>below</div>", newTable = table("new");
+    for (const std::string frame : {"div", "blockquote"})
+        for (const auto& [end, offset] : {std::pair{"old", 3}, {"below", 0}}) { // or drawn to the line below
+            const auto select = [&] {
+                Load("<" + frame + " type=cite>" + lines + "</" + frame + ">");
+                Value("(() => { const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);"
+                      "const found = {};"
+                      "while (texts.nextNode()) found[texts.currentNode.data] = texts.currentNode;"
+                      "getSelection().setBaseAndExtent(found.Sum, 0, found." +
+                      std::string(end) + ", " + std::to_string(offset) + "); })()");
+            };
+            SCOPED_TRACE(frame + " " + end);
+            select();
+            PasteHtml(newTable);
+            EXPECT_THAT(Body(), HasSubstr("<div>above</div>" + newTable + "<div><br></div><div>below</div>"));
+            Value("Steps.undo()");
+            EXPECT_THAT(Body(), HasSubstr(lines));
+
+            const auto isPlain = testing::ContainsRegex("<div>above</div>(new<br><div>|<div>new)below</div>");
+            select();
+            Type(L"new");
+            EXPECT_TRUE(Becomes(isPlain));
+            select();
+            PressKey(KeyDelete);
+            EXPECT_TRUE(Becomes(Not(HasSubstr("<table"))));
+            Type(L"new");
+            EXPECT_TRUE(Becomes(isPlain));
+            Value("Steps.undo(), Steps.undo()");
+            EXPECT_THAT(Body(), HasSubstr(lines));
+            select();
+            InputMethod(L"ne", L"");
+            InputMethod(L"", L"new");
+            EXPECT_TRUE(Becomes(isPlain));
+        }
+}
+
 // Where each line end shows, as in a forwarded one.
 TEST_F(ContentTest, WhatIsPastedIntoAPlainTextKeepsItsLines) {
     Load("<div style='white-space: pre-wrap'>above<br>old<br>below</div>");

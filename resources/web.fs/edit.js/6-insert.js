@@ -30,12 +30,27 @@ function deleteWithQuote() {
   getSelection().collapse(line, 0);
 }
 
-// What takes the place of a link would become blue and underlined, and that of a quote a part of it.
+// Whether it leads from the first words of a table to its last, or beyond.
+function takesTable(range) {
+  const place = elementOf(range.startContainer), table = !range.collapsed && place.closest('table');
+  if (!table || place.closest('tr')?.contains(range.endContainer))
+    return false;
+  const all = document.createRange();
+  all.selectNodeContents(table);
+  const part = all.cloneRange();
+  part.setStart(range.startContainer, range.startOffset);
+  if (table.contains(range.endContainer))
+    part.setEnd(range.endContainer, range.endOffset);
+  return Caret.held(part) === Caret.held(all);
+}
+
+// What takes the place of a link would become blue and underlined, and that of a quote a part of it. Of a table, the engine
+// would keep the first row, and put that and the line below it there.
 function dropSelectedFrame() {
   const range = Caret.range;
   if (reachesQuote(range))
     deleteWithQuote();
-  else if (!range.collapsed && (range.cloneContents().querySelector('a') || Caret.element.closest('a')))
+  else if (!range.collapsed && (range.cloneContents().querySelector('a') || Caret.element.closest('a') || takesTable(range)))
     Bulk.run('delete');
 }
 
@@ -103,10 +118,10 @@ function fixBlank(text, at) {
 
 // The engine parts a quote for what comes into it. In a list or table it can't, and would put that into the line or cell
 // before, and what takes the place of a line below an empty one. So it sees no quote there.
-function insertAtCaret(html) {
+function insertAtCaret(html, replacesTable = false) {
   keepBlanks();
   const { endContainer, endOffset } = Caret.range, rest = textBehind(endContainer, endOffset);
-  const place = Caret.element, staysWhole = !Caret.range.collapsed || place.closest('li, td, th');
+  const place = Caret.element, staysWhole = replacesTable || !Caret.range.collapsed || place.closest('li, td, th');
   const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => staysWhole && quote.contains(place));
   quotes.forEach(quote => quote.setAttribute('type', ''));
   run('insertHTML', html);
@@ -162,12 +177,13 @@ function insert(html, onItsOwnLine = false) {
   const blocks = workshop.createElement('div');
   blocks.innerHTML = html;
   Steps.make(() => {
+    const replacesTable = takesTable(Caret.range);
     dropSelectedFrame();
     makeRoomForWrapped(blocks);
     if (html.length > Bulk.longest || blocks.querySelectorAll(Bulk.blocks).length > Bulk.most)
       Bulk.insert([...document.importNode(blocks, true).childNodes]);
     else
-      insertAtCaret(endsInTable(blocks) ? html + '<div><br></div>' : html);
+      insertAtCaret(endsInTable(blocks) ? html + '<div><br></div>' : html, replacesTable);
     noteAnswer();
     if (onItsOwnLine)
       run('insertParagraph');

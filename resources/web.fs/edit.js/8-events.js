@@ -87,8 +87,9 @@ function onBeforeInput(event) {
   if (event.inputType.startsWith('history')) {
     event.preventDefault();
     event.inputType === 'historyUndo' ? Steps.undo() : Steps.redo();
-  } else if (/^(insert|delete)/.test(event.inputType) && Caret.range && reachesQuote(Caret.range)) {
-    Steps.make(deleteWithQuote);
+  } else if (/^(insert|delete)/.test(event.inputType) && Caret.range &&
+             (reachesQuote(Caret.range) || (!/Dr(ag|op)$/.test(event.inputType) && takesTable(Caret.range)))) {
+    Steps.make(dropSelectedFrame);
     if (event.inputType.startsWith('delete'))
       event.preventDefault();
   } else if (Fold.element && event.inputType.startsWith('delete') && Caret.range?.collapsed) {

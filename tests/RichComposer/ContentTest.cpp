@@ -933,6 +933,11 @@ TEST_F(ContentTest, WhatIsPutOverAWholeTableTakesItsPlace) {
             InputMethod(L"", L"new");
             EXPECT_TRUE(Becomes(isPlain));
         }
+
+    Load("<table><tr><td><br></td></tr><tr><td><br></td></tr></table>"); // where a mouse has slipped
+    Value("(([one, two]) => getSelection().setBaseAndExtent(one, 0, two, 0))(body.querySelectorAll('td'))");
+    Type(L"new");
+    EXPECT_TRUE(Becomes(HasSubstr("<td>new</td>")));
 }
 
 // Where each line end shows, as in a forwarded one.

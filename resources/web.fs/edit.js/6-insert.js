@@ -30,18 +30,18 @@ function deleteWithQuote() {
   getSelection().collapse(line, 0);
 }
 
-// Whether it leads from the first words of a table to its last, or beyond.
+// Whether it leads from the first words of a table to its last, or beyond. In an empty one, a mouse that slips marks cells.
 function takesTable(range) {
   const place = elementOf(range.startContainer), table = !range.collapsed && place.closest('table');
   if (!table || place.closest('tr')?.contains(range.endContainer))
     return false;
   const all = document.createRange();
   all.selectNodeContents(table);
-  const part = all.cloneRange();
+  const held = Caret.held(all), part = all.cloneRange();
   part.setStart(range.startContainer, range.startOffset);
   if (table.contains(range.endContainer))
     part.setEnd(range.endContainer, range.endOffset);
-  return Caret.held(part) === Caret.held(all);
+  return held !== '0' && Caret.held(part) === held;
 }
 
 // What takes the place of a link would become blue and underlined, and that of a quote a part of it. Of a table, the engine

@@ -44,9 +44,11 @@ export class Fitter {
         // What is shrunk takes more than its share.
         for (let tries = 3; tries > 0 && this.#root.scrollWidth > width; --tries)
             this.#body.style.zoom = Math.max(SMALLEST_ZOOM, (this.#body.style.zoom || 1) * width / (this.#root.scrollWidth + 1));
-        // A picture stays as wide as the table that it heads, unless the table would grow with it.
-        this.#limitPictures(width / (this.#body.style.zoom || 1));
-        if (this.#root.scrollWidth > width || this.#madeWhole.some(missingIn))
+        // A picture stays as wide as the table that it heads, less the table's edges, unless the table would grow with it.
+        const zoom = this.#body.style.zoom || 1, whole = Math.max(width, this.#root.scrollWidth);
+        const growsAt = limit => (this.#limitPictures(limit), this.#root.scrollWidth - whole);
+        const grown = growsAt(whole / zoom);
+        if ((grown > 0 && growsAt((whole - grown - 1) / zoom) > 0) || this.#madeWhole.some(missingIn))
             this.#limitPictures(width);
     }
 

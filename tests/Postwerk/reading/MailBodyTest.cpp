@@ -286,14 +286,20 @@ TEST_F(MailBody, ShowsTheBeginningOfWhatIsCentredAndWiderThanTheWindow) {
               "true");
 }
 
+// The words in it would be too small to read. The widest table has to be scrolled.
 TEST_F(MailBody, ShowsAPictureAsWideAsTheTableThatItHeads) {
     const Pane pane(account.Context());
-    pane.ShowMail(
-        Add(Html("<table width=\"700\" cellspacing=\"0\" cellpadding=\"0\"><tr><td>News</td></tr><tr><td>"
-                 "<img width=\"700\" height=\"20\"></td></tr></table>")));
-    EXPECT_EQ(pane.page.Eval("frames()[0].images[0].clientWidth + ' ' + "
-                             "(frames()[0].documentElement.scrollWidth <= $('iframe').clientWidth)"),
-              "700 true");
+    for (const auto& [table, expected] :
+         {std::pair("width=\"700\" cellspacing=\"0\" cellpadding=\"0\"", "700 true"),
+          {"width=\"700\" cellspacing=\"0\" cellpadding=\"10\"", "680 true"},
+          {"width=\"1000\" cellspacing=\"0\" cellpadding=\"0\"", "1000 false"}}) {
+        pane.ShowMail(
+            Add(Html("<table " + std::string(table) +
+                     "><tr><td>News</td></tr><tr><td><img width=\"1000\" height=\"20\"></td></tr></table>")));
+        EXPECT_EQ(pane.page.Eval("Math.round(frames()[0].images[0].clientWidth / 10) * 10 + ' ' + "
+                                 "(frames()[0].documentElement.scrollWidth <= $('iframe').clientWidth)"),
+                  expected);
+    }
 }
 
 // Most newsletters have a logo that fills its cell up to there.

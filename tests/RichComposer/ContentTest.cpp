@@ -1315,6 +1315,21 @@ TEST_F(ContentTest, UndoingBringsNoSignatureOfAnotherAccountBack) {
     EXPECT_THAT(Content().plain, testing::StartsWith("hi\nOffice"));
 }
 
+TEST_F(ContentTest, ASignatureThatWasMadeLargerWithAllElseGoesWithItsAccount) {
+    Load(R"(<div>hi</div><div class="zorvan-sig"><a href="https://a.example/">Ann</a>, 555-0100</div>)");
+    PressKey('A', Ctrl);
+    ASSERT_TRUE(WaitFor([&] { return Value("getSelection().toString().includes('555')") == "true"; }));
+    Value("qzt_editor_change_font_size('20px')");
+    ASSERT_THAT(Body(), HasSubstr("20px"));
+    view->CallJS("qzt_editor_replace_sig({signature: 'Office'})");
+    EXPECT_EQ(Content().plain, "hi\nOffice");
+    Value("qzt_editor_undo()");
+    EXPECT_EQ(Content().plain, "hi\nOffice");
+    EXPECT_THAT(Body(), Not(HasSubstr("20px")));
+    Value("qzt_editor_redo()");
+    EXPECT_EQ(Content().plain, "hi\nOffice");
+}
+
 TEST_F(ContentTest, WhatReplacesALinkIsNone) {
     for (const char* type : {"text/plain", "text/html"}) {
         Load("<div><a href='https://a.example'>Sent from here</a></div>");

@@ -1,18 +1,21 @@
 // The program's choice and no part of any step, so that no undoing brings back that of another account.
 const Signature = {
-  known: null, // as it was put in; one that differs holds words of the person's
+  known: null, // as it was put in; one that says something else holds words of the person's
   former: new Set(),
 
   all: () => [...body.getElementsByClassName(SIGNATURE)].filter(element => !isQuoted(element)),
 
   replace(html) {
     const untouched = bodyHtml() === loadedHtml, own = this.own();
+    const isFormatted = Boolean(own) && own.innerHTML !== this.known; // undoing that would put its words back into it
+    const fresh = isFormatted ? own.cloneNode() : own ?? document.createElement('div');
     this.former.add(this.known);
-    const fresh = own ?? document.createElement('div');
     fresh.innerHTML = html;
     this.known = fresh.innerHTML;
     this.former.delete(this.known);
-    if (!own && html)
+    if (isFormatted)
+      own.replaceWith(fresh);
+    else if (!own && html)
       this.add(fresh);
     if (untouched)
       loadedHtml = bodyHtml();
@@ -25,9 +28,12 @@ const Signature = {
     const next = [...body.children].find(child => child.contains(quote) && !child.contains(Caret.element));
     body.insertBefore(fresh, next ?? null);
   },
+  // Who marks all of a mail and makes it larger has written no word into it.
+  contentOf: html => html?.replace(/<img [^>]*?(src="[^"]*")[^>]*>|<[^>]*>/g, '$1'),
+  isUntouched(element) { return this.contentOf(element.innerHTML) === this.contentOf(this.known); },
   // The one without a word of the person's.
-  own() { return this.all().find(element => element.innerHTML === this.known); },
-  written() { return this.all().filter(element => element.innerHTML !== this.known); },
+  own() { return this.all().find(element => this.isUntouched(element)); },
+  written() { return this.all().filter(element => !this.isUntouched(element)); },
   // An undone deletion may have brought back one from before a change of the account.
   renew() {
     for (const element of this.all())

@@ -70,7 +70,7 @@ std::size_t ReadUntilTag(Mailwire::Stream& stream, const std::string& tag) {
 
 const std::string kFetchHeaders =
     "UID FETCH 1:* (UID FLAGS INTERNALDATE BODYSTRUCTURE BODY.PEEK[HEADER.FIELDS "
-    "(Message-ID Date From To Cc Bcc Reply-To Subject References X-Zorvan-Guid)])";
+    "(Message-ID Date From To Cc Bcc Reply-To Subject References In-Reply-To X-Zorvan-Guid)])";
 
 // Signed in, with the inbox open.
 class PlainClient {

@@ -120,6 +120,9 @@ TEST(OddMail, OtherHeadersAreUnderstood) {
         {"Message-ID: a@x (bare)", R"({"message-id": "a@x"})"},
         {"Message-ID: <a\r\rb@x>\r\n", R"({"message-id": "ab@x"})"},
         {"From: Ann <a@x\r.org>\r\n", R"({"from": {"email": "a@x.org", "name": "Ann"}})"},
+        {"In-Reply-To: <a@x>", R"({"references": ["a@x"]})"},
+        {"In-Reply-To: <b@x>\r\nReferences: <a@x> <b@x>", R"({"references": ["a@x", "b@x"]})"},
+        {"In-Reply-To: Your message of 1 Jan <ann@x>", "{}"},
         {"Date: 1 Jan 2040 10:00:00 +0000", R"({"date": 2147483647})"},
         {"Date: 1 Jan 2110 10:00:00 +0000", R"({"date": 2147483647})"},
     };

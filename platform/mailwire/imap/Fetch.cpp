@@ -16,7 +16,7 @@ using json11::Json;
 
 constexpr const char* kHeaderItems =
     "FLAGS INTERNALDATE BODYSTRUCTURE BODY.PEEK[HEADER.FIELDS (Message-ID Date "
-    "From To Cc Bcc Reply-To Subject References X-Zorvan-Guid)]";
+    "From To Cc Bcc Reply-To Subject References In-Reply-To X-Zorvan-Guid)]";
 
 constexpr std::size_t kMostUnasked = 128 << 20; // bytes, in one answer
 

@@ -74,6 +74,13 @@ Json ReadReferences(std::string_view value, bool) {
     return references;
 }
 
+// Null where it isn't one mail: old programs name its sender or its date there.
+Json ReadAnswered(std::string_view value, bool) {
+    const std::string text = Trim(value);
+    const bool isId = text.size() > 2 && text.front() == '<' && text.find('>') == text.size() - 1;
+    return isId ? Json(Json::array{ReadId(text)}) : Json();
+}
+
 struct Field {
     const char* key;
     Json (*read)(std::string_view value, bool isAmongChinese); // null for a list of addresses
@@ -90,6 +97,7 @@ const std::map<std::string, Field>& Fields() {
         {"reply-to", {"replyto", nullptr}},
         {"subject", {"subject", ReadSubject}},
         {"references", {"references", ReadReferences}},
+        {"in-reply-to", {"in-reply-to", ReadAnswered}},
         {"x-zorvan-guid",
          {"x-zorvan-guid",
           [](std::string_view value, bool) { return Json(ToValidUtf8(std::string(value))); }}},
@@ -141,6 +149,9 @@ Json ReadHeader(std::string_view lines, const Json& body) {
     });
     for (auto& [key, list] : lists)
         header.emplace(key, std::move(list));
+    // Some programs name only the mail that is answered, and none before it.
+    if (auto answered = header.extract("in-reply-to"); answered && header["references"].array_items().empty())
+        header["references"] = std::move(answered.mapped());
     const auto from = header.find("from");
     const std::string sender = from != header.end() ? from->second["email"].string_value() : "";
     if (sender.find(", ") != sender.npos && !header.contains("replyto")) // each of several gets the answer

@@ -420,6 +420,17 @@ TEST_F(FolderSync, AnAccountThatIsDeletedInTheMiddleLeavesNothing) {
     EXPECT_FALSE(std::filesystem::exists(folder));
 }
 
+TEST_F(Action, AnAnswerThatNamesOnlyTheMailBeforeItIsInItsConversation) {
+    SignIn(0);
+    m_imap.Save(kAddress, "INBOX", SimpleMail("question"));
+    m_imap.Save(kAddress, "INBOX", SimpleMail("answer", "text", "In-Reply-To: <question@example.org>\r\n"));
+    m_me->Sync();
+    const auto group = [&](const char* subject) {
+        return m_me->Services().EMailInfoManager()->GetEMail(m_me->MailId(subject))->GetGroupId();
+    };
+    EXPECT_EQ(group("answer"), group("question"));
+}
+
 TEST_F(Action, MarksReachStoreAndServer) {
     SignIn(0);
     m_imap.Save(kAddress, "INBOX", SimpleMail("first"));

@@ -56,17 +56,19 @@ enum class Field { None, From, Sent, Date, To, Cc, Subject };
 Field FieldOf(std::string_view line) {
     static const std::pair<Field, std::vector<std::string_view>> kLabels[] = {
         {Field::From,
-         {"from", "von", "de", "da", "van", "fra", "från", "od", "kimden", "От", "Від", "发件人"}},
+         {"from", "von", "de", "da", "van", "fra", "från", "od", "kimden", "От", "Від", "发件人", "差出人"}},
         {Field::Sent,
-         {"sent", "gesendet", "envoyé", "enviado", "enviadoel", "enviadaem", "inviato", "verzonden", "sendt",
-          "skickat", "wysłano", "odesláno", "gönderildi", "Отправлено", "Надіслано", "发送时间"}},
-        {Field::Date, {"date", "datum", "data", "dato", "fecha", "Дата", "时间", "日期"}},
+         {"sent", "gesendet", "envoyé", "enviado", "enviadoel", "enviada", "enviadaem", "inviato",
+          "verzonden", "sendt", "skickat", "wysłano", "odesláno", "gönderildi", "Отправлено", "Надіслано",
+          "发送时间", "送信日時"}},
+        {Field::Date, {"date", "datum", "data", "dato", "fecha", "Дата", "时间", "日期", "日時"}},
         {Field::To,
-         {"to", "an", "À", "para", "a", "aan", "til", "till", "do", "komu", "kime", "Кому", "收件人"}},
+         {"to", "an", "À", "para", "a", "aan", "til", "till", "do", "komu", "kime", "Кому", "收件人",
+          "宛先"}},
         {Field::Cc, {"cc", "kopie", "kopi", "kopia", "dw", "Копия", "Копія", "抄送"}},
         {Field::Subject,
          {"subject", "betreff", "objet", "asunto", "assunto", "oggetto", "onderwerp", "emne", "Ämne", "temat",
-          "předmět", "konu", "Тема", "主题"}},
+          "předmět", "konu", "Тема", "主题", "件名"}},
     };
     const std::size_t colon = FindColon(line.substr(0, 24));
     if (colon == line.npos)

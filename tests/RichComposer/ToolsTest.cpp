@@ -383,7 +383,7 @@ TEST_F(ToolsTest, TheToolsShowTheStyleAtTheCaret) {
 TEST_F(ToolsTest, TheLinkFormChangesNothingUnlessAnAddressIsGiven) {
     Load("<div>words</div>");
     Select("words");
-    Click(window["tb_editor_link"]);
+    PressKey('K', Ctrl);
     EXPECT_STREQ(InPopup("rename")->GetText(), L"http://");
     Click(InPopup("ok"));
     Settle();

@@ -44,6 +44,34 @@ TEST(Page, LeavesTheKeyboardToAnotherProgramWhenItComesInANewProcess) {
     }
 }
 
+// It makes a link of them in other programs. They were gone.
+TEST(Page, KeepsTheMarkedWordsAtCtrlK) {
+    const TestWindow window(R"(<window width="400" height="300"><browser name="page" weight="1"/></window>)");
+    auto* const page = window.As<IChromeViewAction>("page", "IChromeViewAction");
+    const CMiniComPointerT<DocumentEvents> document(new DocumentEvents);
+    page->SetDocumentEventCallback(document.Get());
+    page->ShowHtml(L"/edit.html", "<body contenteditable>words</body>");
+    ASSERT_TRUE(WaitFor([&] { return document->finished == 1; }));
+    std::string told;
+    page->AddJavaCallback(new PageCalls([&](const std::string& value, const ReplyPointer&) {
+        told = value;
+        return true;
+    }));
+    const auto becomes = [&](const std::string& script, const std::string& value) {
+        return WaitFor([&] {
+            page->CallJS(("callNative(String(" + script + "))").c_str());
+            return told == value;
+        });
+    };
+    TheDesktop().Activate(window.Get());
+    window["page"]->SetFocus();
+    ASSERT_TRUE(becomes("document.hasFocus()", "true"));
+    page->CallJS("document.body.focus(); getSelection().selectAllChildren(document.body);");
+    ASSERT_TRUE(becomes("getSelection()", "words"));
+    TheDesktop().Start({"xdotool", "key", "ctrl+k", "End", "1"});
+    EXPECT_TRUE(becomes("document.body.innerText", "words1")) << told;
+}
+
 // The second ticket was to take the place of the first, and a stick took none that came as an answer.
 TEST(Page, IsPrintedToAFileThatIsCalledLikeIt) {
     setenv("CUPS_SERVER", "/nowhere", 1); // no printer of this computer

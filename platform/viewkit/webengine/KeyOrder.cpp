@@ -54,11 +54,13 @@ void KeyOrder::Send() {
 }
 
 // The engine takes the command of an announced key, such as Ctrl+V, and runs it with the next key that it
-// gets. So it hears of a key only when the program has left it that key.
+// gets. So it hears of a key only when the program has left it that key. Of Ctrl+K it hears nothing: that
+// makes a link elsewhere, and here it would delete the marked words, or the rest of the line.
 bool KeyOrder::Announce(QEvent& event) {
-    if (static_cast<QKeyEvent&>(event).modifiers() & Qt::AltModifier)
+    const auto& key = static_cast<QKeyEvent&>(event);
+    if (key.modifiers() & Qt::AltModifier)
         return false; // no command, but perhaps the way to a menu
-    m_announced.reset(event.clone());
+    m_announced.reset(key.matches(QKeySequence::DeleteEndOfLine) ? nullptr : event.clone());
     event.accept();
     return true;
 }

@@ -21,6 +21,8 @@ function onKey(event) {
     return;
   if (key === 'Ctrl+z' || key === 'Ctrl+y')
     key === 'Ctrl+y' || event.shiftKey ? Steps.redo() : Steps.undo();
+  else if (key === 'Ctrl+k' && !event.shiftKey)
+    qzt_link_edit();
   else if (key === 'Tab' && Caret.element.closest('li, td, th'))
     Caret.element.closest('li, td, th').localName === 'li' ? formatLine(() => run(event.shiftKey ? 'outdent' : 'indent'))
                                                            : Caret.toNextCell(event.shiftKey ? -1 : 1);

@@ -23,14 +23,24 @@ bool EndsInColon(std::string_view text) {
 }
 
 // A date is two numbers at least: a year alone may stand in any sentence. With its time it is four.
-bool NamesDateOrAddress(std::string_view text, int fewestNumbers = 2) {
+bool NamesDate(std::string_view text, int fewestNumbers) {
     const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
     int numbers = 0, digits = 0;
     for (std::size_t i = 0; i < text.size(); ++i) {
         digits += isDigit(text[i]);
         numbers += isDigit(text[i]) && (i == 0 || !isDigit(text[i - 1]));
     }
-    return text.find('@') != text.npos || (numbers >= fewestNumbers && digits >= 5);
+    return numbers >= fewestNumbers && digits >= 5;
+}
+
+bool NamesDateOrAddress(std::string_view text, int fewestNumbers = 2) {
+    return text.find('@') != text.npos || NamesDate(text, fewestNumbers);
+}
+
+// As some webmail says who is quoted: "---- On Tue, 5 Mar 2024 10:12 Ann wrote ----".
+bool TellsTimeBetweenDashes(std::string_view text) {
+    return text.size() <= kLongestIntroduction && text.starts_with("---") && text.ends_with("---") &&
+           NamesDate(text, 4);
 }
 
 bool IsRuleWith(std::string_view text, std::initializer_list<std::string_view> words) {
@@ -210,7 +220,8 @@ private:
 
     bool Announces(std::size_t line) const {
         const std::string& text = m_lines[line].text;
-        return EndsInColon(text) && (AroundLine(line).introduction || NamesDateOrAddress(text));
+        return (EndsInColon(text) && (AroundLine(line).introduction || NamesDateOrAddress(text))) ||
+               TellsTimeBetweenDashes(text);
     }
 
     bool IsIntroduction(std::size_t line) const { return AroundLine(line).block == 0 && Announces(line); }
@@ -220,12 +231,21 @@ private:
     std::size_t StartOfBlockBefore(std::size_t end) const {
         if (end == 0 || AroundLine(end - 1).block == 0)
             return end;
-        std::size_t first = end - 1;
-        while (first > 0 && AroundLine(first - 1).block == AroundLine(first).block)
-            --first;
+        const std::size_t first = StartOfBlockAt(end - 1);
         if (first > 0 && IsIntroduction(first - 1))
             return first - 1;
-        return AroundLine(first).isMarked || IsHeaderAt(first) ? first : end;
+        if (AroundLine(first).isMarked || IsHeaderAt(first))
+            return first;
+        // The header may have a block of its own.
+        const std::size_t above =
+            first > 0 && AroundLine(first - 1).block != 0 ? StartOfBlockAt(first - 1) : first;
+        return above < first && IsHeaderAt(above) ? above : end;
+    }
+
+    std::size_t StartOfBlockAt(std::size_t line) const {
+        while (line > 0 && AroundLine(line - 1).block == AroundLine(line).block)
+            --line;
+        return line;
     }
 
     // A rule above the quote goes with it, and so do the elements that hold nothing else.

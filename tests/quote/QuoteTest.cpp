@@ -24,6 +24,10 @@ TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
              "<hr><div id=divRplyFwdMsg>De : Ann</div><div>earlier</div>",
              "<p>" + kIntroduction + "</p><blockquote>earlier</blockquote>",
              "<p>在 2024年3月5日，安 写道：</p><blockquote>earlier</blockquote>",
+             "<div>---- On Tue, 5 Mar 2024 10:12 <b>Ann</b> wrote "
+             "----<br></div><br><blockquote>earlier</blockquote>",
+             "<hr><blockquote><b>From: </b>Ann<br><b>To: </b>Bob<br><b>Sent: </b>5 March 2024 "
+             "10:12</blockquote><blockquote>earlier</blockquote>",
              "<br>-----Original Message-----<br>earlier",
              "<div>------------------&nbsp;原始邮件&nbsp;------------------</div><div>earlier</div>",
              "<p><b>From:</b> Ann<br><b>Sent:</b> 5 March 2024 10:12<br><b>To:</b> Bob</p><p>earlier</p>",
@@ -101,6 +105,7 @@ TEST(Quote, InDoubtNothingIsFolded) {
              "Subject: Plan<br>text</div>",
              kIntroduction + "<blockquote type=cite>all there is</blockquote>",
              "As the poet said in 1799:<blockquote>a verse</blockquote>",
+             "Bob<p>---- Forwarded message from ann@example.org ----</p><blockquote>text</blockquote>",
              "Your ticket<br>From: Berlin<br>To: Paris<br>Date: 3 May<br>Seat 12",
              "Your lesson<br>Temat: Angielski<br>Data: 12.05.2024<br>Od: 10:00<br>Do: 11:30<br>Page 9",
              "Your invoice<br>Von: Anns Shop<br>An: Bob<br>Datum: 12.05.2024<br>Betreff: Chairs<br>90 euro",

@@ -11,6 +11,9 @@ namespace {
 
 using Varnu::AsciiText::Lower;
 
+// The engine takes minutes over a single selector of a hundred thousand. An honest one has a few dozen.
+constexpr std::size_t kMostTokens = 200;
+
 // Class names such as "sm:wide" are common.
 std::string EscapeName(std::string_view name) {
     if (IsPlainCssName(name))
@@ -117,7 +120,7 @@ bool IsGenerated(CssTokens selector) {
 }
 
 std::string ScopeSelector(CssTokens tokens, std::string_view scopeClass) {
-    if (tokens.empty() || tokens.front().IsAnyOf(">"))
+    if (tokens.empty() || tokens.size() > kMostTokens || tokens.front().IsAnyOf(">"))
         return {};
     std::string selector = "." + std::string(scopeClass);
     while (const std::size_t root = RootName(tokens)) {

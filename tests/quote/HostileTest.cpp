@@ -56,6 +56,19 @@ TEST(Hostile, AStyleSheetThatWouldHoldUpTheEngineGoes) {
     EXPECT_FALSE(isStyled(800, deep));
 }
 
+// It takes minutes over one that asks for so much, and shows none of a conversation's other mails meanwhile.
+TEST(Hostile, ASelectorWithoutEndGoes) {
+    const auto isKept = [](const std::string& selector) {
+        const std::string body = ProcessMail("<style>" + selector + "{top:0} i{top:0}</style>x", 7).body;
+        EXPECT_THAT(body, testing::HasSubstr(" i{top:0}")) << selector.substr(0, 40);
+        return body.find("{top:0}") != body.rfind("{top:0}");
+    };
+    for (const char* part : {".a", ":not(.a)", "p ", "[lang]"}) {
+        EXPECT_TRUE(isKept(Repeat(part, 20))) << part;
+        EXPECT_FALSE(isKept("b" + Repeat(part, 10'000))) << part;
+    }
+}
+
 // The engine takes twice as long for each more, and with twenty shows no word of the mail.
 TEST(Hostile, HasFewSmallLettersAboveOneAnother) {
     const std::string body = ProcessMail(Repeat("<ruby><b>", 20) + "finis", 7).body;

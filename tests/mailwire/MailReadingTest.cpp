@@ -184,9 +184,9 @@ TEST(MailReading, UnderstandsHeaders) {
          R"({"from": {"email": "m@x", "name": "Müller, J"}})"},
         // A friend's address beside the stranger's that has passed the server's check.
         {"From: Ivy <ivy@x>, eve@y",
-         R"({"from": {"email": "ivy@x, eve@y", "name": ""}, "replyto": [{"email": "ivy@x", "name": ""}, {"email": "eve@y", "name": ""}]})"},
+         R"({"from": {"email": "ivy@x, eve@y", "name": "ivy@x, eve@y"}, "replyto": [{"email": "ivy@x", "name": ""}, {"email": "eve@y", "name": ""}]})"},
         {"From: Ivy <ivy@x> <eve@y>\r\nReply-To: a@x",
-         R"({"from": {"email": "ivy@x, eve@y", "name": ""}, "replyto": [{"email": "a@x", "name": ""}]})"},
+         R"({"from": {"email": "ivy@x, eve@y", "name": "ivy@x, eve@y"}, "replyto": [{"email": "a@x", "name": ""}]})"},
         {"From: \u200dCh\u00adief\u200c \u200b\u00a0 <a@x>",
          R"({"from": {"email": "a@x", "name": "Chief"}})"},
         {"To: support@bank.example <a@x>, =?utf-8?q?'support=EF=BC=A0bank.example'?= <b@x>, 'C@x.org' "

@@ -56,7 +56,7 @@ Json ReadFrom(std::string_view value, bool isAmongChinese) {
             break;
     }
     if (seen.size() > 1)
-        return Json::object{{"email", all}, {"name", ""}};
+        return Json::object{{"email", all}, {"name", all}}; // or the last one would be shown without its host
     return sender ? *sender : Json();
 }
 

@@ -34,6 +34,7 @@ TEST(RowText, NamesOnePersonInFullAndSeveralByFirstName) {
         {{{"b@x.org", "ben lee"}, a}, L"ben, Alpha"},
         {{{"o@x.org", "O'Brien, Maeve"}}, L"O'Brien, Maeve"},
         {{{"e@x.org", "first.last@mail.example.org"}}, L"first.last"},
+        {{{"e@x.org, b@y.org", "e@x.org, b@y.org"}}, L"e@x.org, b@y.org"},
         {{{"e@x.org", "Meet @ noon"}}, L"Meet @ noon"},
         {{{"e@x.org", ""}}, L"e"},
         {{{"e@x.org", Varnu::Utf8(Said("me"))}}, L"e@x.org"}, // but somebody else

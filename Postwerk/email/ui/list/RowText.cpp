@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/helper/AddressText.h"
 #include "Postwerk/helper/ShortName.h"
 
@@ -28,7 +29,7 @@ std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddr
     if (person.GetEMail() == ownAddress)
         return reader;
     std::wstring name = OneLine(person.GetDisplayName());
-    if (IsAddress(name))
+    if (IsAddress(name) && IsOneAddress(Utf8(name)))
         name.erase(name.rfind(L'@'));
     if (!whole)
         name = ShortName(name);

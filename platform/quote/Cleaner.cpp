@@ -22,6 +22,7 @@ constexpr int kDeepestRuby = 4; // with each one around it, the engine takes twi
 // The engine may compare each selector with each element and all that it stands in. Over more than this it
 // stands still for many seconds, also while an answer is written above the mail.
 constexpr std::size_t kMostComparisons = 100'000'000;
+constexpr std::size_t kMostSelectors = 100'000; // it takes minutes to read millions
 // The reading pane tests each, whenever its width changes.
 constexpr std::size_t kMostMediaRules = 1000;
 // It fills each place of a table that a cell covers, and stands still over cells that cover thousands of rows
@@ -125,7 +126,8 @@ public:
                 places[index] = Copy(index, places[node.parent]);
         }
         // Each selector is confined to the mail by its class.
-        if (CountInSheet("." + m_scope.ownClass) * CountPlaces() > kMostComparisons ||
+        const std::size_t selectors = CountInSheet("." + m_scope.ownClass);
+        if (selectors > kMostSelectors || selectors * CountPlaces() > kMostComparisons ||
             CountInSheet("@media ") > kMostMediaRules)
             m_clean.styleSheet.clear();
         Finish(m_clean.nodes);

@@ -54,6 +54,7 @@ TEST(Hostile, AStyleSheetThatWouldHoldUpTheEngineGoes) {
     EXPECT_TRUE(isStyled(1'000, Repeat("<p>x</p>", 3'000)));
     EXPECT_FALSE(isStyled(3'000, Repeat("<p>x</p>", 6'000)));
     EXPECT_FALSE(isStyled(800, deep));
+    EXPECT_FALSE(isStyled(110'000, "x")); // which it takes long to read, however short the mail
 }
 
 // It takes minutes over one that asks for so much, and shows none of a conversation's other mails meanwhile.

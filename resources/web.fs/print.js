@@ -21,7 +21,7 @@ style.replaceSync(`
     .print-body.designed { line-height: normal; }
     .print-meeting { margin-bottom: 20px; }
     .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
-    .print-body img { max-width: 100%; }
+    .print-body img:where(:not([background])) { max-width: 100%; }
     .print-body img[target] { height: auto !important; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }
     .print-body.plain { unicode-bidi: plaintext; }
@@ -81,13 +81,17 @@ function openWindows() {
         }
 }
 
+const isNarrowed = picture =>
+    (parseFloat(picture.getAttribute('width') ?? picture.style.width) || picture.naturalWidth) > picture.clientWidth + 1;
+
 // A photo that is narrower than it was sent is lower, too. It is marked by what no mail's sheet may ask for.
 function keepShape(picture) {
     const {clientWidth, clientHeight, naturalWidth, naturalHeight} = picture;
-    const sent = parseFloat(picture.getAttribute('width') ?? picture.style.width) || naturalWidth;
-    if (sent > clientWidth + 1 && clientHeight * naturalWidth > clientWidth * naturalHeight * 1.02)
+    if (isNarrowed(picture) && clientHeight * naturalWidth > clientWidth * naturalHeight * 1.02)
         picture.setAttribute('target', '');
 }
+
+const PAPER = 650; // pixels, as wide as it is upright
 
 const missingIn = box => Math.max(0, box.scrollWidth - box.clientWidth - 1);
 
@@ -102,20 +106,44 @@ function widthOfBoxes(paper) {
     return boxes.every(missingIn) ? 0 : width;
 }
 
+// Beside a cell that takes all the width, a picture has hardly any left, though it may be the code of a ticket. It gets its own
+// where nothing is cut off by that, and no other picture gets narrower.
+function giveRoom() {
+    const mostPlaces = 50, fit = body.style.getPropertyValue('--fit'), boxes = [body, ...body.querySelectorAll('*')];
+    const narrowedIn = place => [...place.querySelectorAll('tr img')].filter(isNarrowed);
+    const losses = () => boxes.map(box => box.localName === 'img' ? -box.clientWidth : missingIn(box));
+    body.style.setProperty('--fit', 1);
+    body.style.width = `${PAPER / fit}px`;
+    const rows = new Set(narrowedIn(body).map(picture => picture.closest('tr')));
+    for (const place of [body, ...rows].slice(0, mostPlaces)) { // all at once, or else row by row
+        const pictures = narrowedIn(place), before = pictures.length && losses();
+        pictures.forEach(picture => picture.setAttribute('background', ''));
+        if (pictures.length && losses().some((loss, i) => loss > before[i]))
+            pictures.forEach(picture => picture.removeAttribute('background'));
+    }
+    for (const picture of body.querySelectorAll('img[background]')) {
+        picture.removeAttribute('target');
+        keepShape(picture);
+    }
+    body.style.width = '';
+    body.style.setProperty('--fit', fit);
+}
+
 // What can't become as narrow as the paper gets smaller on it.
 function fitPaper() {
-    const paper = 650, across = 910;
+    const across = 910;
     body.style.setProperty('--fit', 1);
     openWindows();
     takeInMargin();
-    const boxes = widthOfBoxes(paper);
+    const boxes = widthOfBoxes(PAPER);
     body.style.width = 0;
     // What reads from the right runs out to the left, which counts only where all reads so.
     const widths = ['rtl', 'ltr'].map(side => (body.dir = side, body.scrollWidth));
     const widest = Math.max(boxes, ...widths);
-    body.style.setProperty('--fit', Math.min(1, paper / widest));
+    body.style.setProperty('--fit', Math.min(1, PAPER / widest));
     body.style.setProperty('--fit-across', Math.min(1, across / widest));
     body.style.width = '';
+    giveRoom();
 }
 
 function fetchMissing() {
@@ -141,6 +169,7 @@ function fetchMissing() {
 }
 
 body.addEventListener('load', ({target}) => keepShape(target), true);
+addEventListener('load', giveRoom); // of some pictures, only they themselves tell how wide they are
 markKind();
 keepLook();
 fitPaper();

@@ -246,6 +246,17 @@ TEST_F(MailBody, IsPrintedWithWhatItsBoxesCutOffOrScroll) {
     }
 }
 
+// An order's goods and the code of a ticket stand so.
+TEST_F(MailBody, IsPrintedWithAPictureAsWideAsSentBesideACellThatTakesAllTheWidth) {
+    const int mail =
+        Add(Html("<table><tr><td><img src=\"cid:1.a.png\"></td><td width=\"100%\">Seat 7</td></tr></table>"
+                 "<table><tr><td><img width=\"400\"></td><td><img width=\"400\"></td></tr></table>"));
+    AddPart(mail, "a.png", Picture(), true);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("document.images[0]?.clientWidth", "40"));
+    EXPECT_EQ(paper.page.Eval("document.images[1].clientWidth === document.images[2].clientWidth"), "true");
+}
+
 TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     const Pane pane(account.Context());
     const std::string head = "<p style=\"overflow:hidden;white-space:nowrap;";

@@ -44,8 +44,8 @@ TEST(Page, LeavesTheKeyboardToAnotherProgramWhenItComesInANewProcess) {
     }
 }
 
-// It makes a link of them in other programs. They were gone.
-TEST(Page, KeepsTheMarkedWordsAtCtrlK) {
+// They make a link of them, or choose a font, in other programs. The words were gone.
+TEST(Page, KeepsTheMarkedWordsAtCtrlKAndCtrlD) {
     const TestWindow window(R"(<window width="400" height="300"><browser name="page" weight="1"/></window>)");
     auto* const page = window.As<IChromeViewAction>("page", "IChromeViewAction");
     const CMiniComPointerT<DocumentEvents> document(new DocumentEvents);
@@ -68,7 +68,7 @@ TEST(Page, KeepsTheMarkedWordsAtCtrlK) {
     ASSERT_TRUE(becomes("document.hasFocus()", "true"));
     page->CallJS("document.body.focus(); getSelection().selectAllChildren(document.body);");
     ASSERT_TRUE(becomes("getSelection()", "words"));
-    TheDesktop().Start({"xdotool", "key", "ctrl+k", "End", "1"});
+    TheDesktop().Start({"xdotool", "key", "ctrl+k", "ctrl+d", "End", "1"});
     EXPECT_TRUE(becomes("document.body.innerText", "words1")) << told;
 }
 

@@ -1330,6 +1330,21 @@ TEST_F(ContentTest, ASignatureThatWasMadeLargerWithAllElseGoesWithItsAccount) {
     EXPECT_EQ(Content().plain, "hi\nOffice");
 }
 
+// The step before was taken back by half, and its words became huge.
+TEST_F(ContentTest, UndoingTheLookOfASignatureLeavesWhatWasDoneBefore) {
+    Load(R"(<div>hi</div><div class="zorvan-sig">Ann</div>)");
+    Select("hi");
+    Value("qzt_editor_change_font_size('20px')");
+    const std::string before = Body();
+    Select("Ann");
+    Value("runStep('italic')");
+    ASSERT_THAT(Body(), HasSubstr("<i>Ann"));
+    Value("qzt_editor_undo()");
+    EXPECT_EQ(Body(), before);
+    Value("qzt_editor_undo()");
+    EXPECT_THAT(Body(), HasSubstr("<div>hi</div>"));
+}
+
 TEST_F(ContentTest, WhatReplacesALinkIsNone) {
     for (const char* type : {"text/plain", "text/html"}) {
         Load("<div><a href='https://a.example'>Sent from here</a></div>");

@@ -17,7 +17,7 @@ const Steps = {
       this.open = null;
     }
     if (changes.length > 1 || (changes.length && changes[0] !== this.command)) {
-      this.done.push({ changes, after: fingerprint() });
+      this.done.push({ changes, after: fingerprint(), look: Signature.look() });
       Caret.endTyping();
     }
     Style.report(true);
@@ -53,7 +53,8 @@ const Steps = {
   undo() {
     const commandsLeft = document.queryCommandEnabled('undo');
     const last = this.done.at(-1);
-    const step = last && (!commandsLeft || last.after === fingerprint()) ? this.done.pop()
+    const isDue = last && last.after === fingerprint() && last.look === Signature.look();
+    const step = last && (!commandsLeft || isDue) ? this.done.pop()
                : commandsLeft ? { changes: [this.command] } : null;
     if (!step)
       return;
@@ -81,11 +82,12 @@ const Steps = {
 
 const storedAddress = new RegExp(`(<img [^>]*${PICTURE_ID}="[^"]*"[^>]*) src="[^"]*"`, 'g');
 
-// The order within a tag does not count: the browser puts undone attributes and styles back at other places. Nor does where
-// a pasted picture is stored, which comes later.
-function fingerprint() {
-  const html = body.innerHTML.replace(Steps.arrived.text, () => Steps.arrived.mark)
-    .replace(Signature.own()?.outerHTML ?? '', '').replaceAll(` ${ANSWERED}=""`, '').replace(storedAddress, '$1');
+// Where a pasted picture is stored doesn't count: that comes later.
+const fingerprint = () => hashOf(body.innerHTML.replace(Steps.arrived.text, () => Steps.arrived.mark)
+  .replace(Signature.own()?.outerHTML ?? '', '').replaceAll(` ${ANSWERED}=""`, '').replace(storedAddress, '$1'));
+
+// The order within a tag does not count: the browser puts undone attributes and styles back at other places.
+function hashOf(html) {
   let whole = 0, tag = null;
   for (let i = 0; i < html.length; ++i) {
     const code = html.charCodeAt(i);

@@ -13,6 +13,7 @@ const Signature = {
     fresh.innerHTML = html;
     this.known = fresh.innerHTML;
     this.former.delete(this.known);
+    [...Steps.done, ...Steps.undone].forEach(step => step.look = 0);
     if (isFormatted)
       own.replaceWith(fresh);
     else if (!own && html)
@@ -31,6 +32,8 @@ const Signature = {
   // Who marks all of a mail and makes it larger has written no word into it.
   contentOf: html => html?.replace(/<img [^>]*?(src="[^"]*")[^>]*>|<[^>]*>/g, '$1'),
   isUntouched(element) { return this.contentOf(element.innerHTML) === this.contentOf(this.known); },
+  // 0 unless the person has changed it.
+  look() { return hashOf(this.own()?.innerHTML ?? this.known ?? '') - hashOf(this.known ?? ''); },
   // The one without a word of the person's.
   own() { return this.all().find(element => this.isUntouched(element)); },
   written() { return this.all().filter(element => !this.isUntouched(element)); },

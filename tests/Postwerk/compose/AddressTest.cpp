@@ -269,6 +269,16 @@ TEST_F(AddressTest, KeysSelectAndRemoveTokens) {
     EXPECT_TRUE(window["editor"]->HasFocus());
 }
 
+TEST_F(AddressTest, BackspaceRemovesWhoWasClickedAndThenTheLast) {
+    window.TypeInto("to", L"a@x.org;b@x.org;c@x.org;d@x.org;");
+    Click(window.TokenViews("to")[1]->FindChild("title"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"*b", L"c", L"d"));
+    PressKey(KeyBackspace);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"d"));
+    PressKey(KeyBackspace);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c"));
+}
+
 TEST_F(AddressTest, BackspaceTakesSelectedTextAndNotWhoStandsBeforeIt) {
     window.TypeInto("to", L"ann@x.org;ben@");
     PressKey(KeyHome, Shift);

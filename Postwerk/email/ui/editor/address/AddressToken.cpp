@@ -119,7 +119,10 @@ CEMailAddressEditorSectionView::CEMailAddressEditorSectionView(CEMailSmartAddres
     , m_editor(editor) {
     Attach(UI::CXmlUIHelper::CreateXmlViewFromFile("email/cell/email_smart_address.xml"));
     const boost::function<void()> leave = [this] { m_editor.RemoveItem(m_recipient); };
-    m_title.Attach(FindControl("title"), [this] { ShowDetails(); });
+    m_title.Attach(FindControl("title"), [this] {
+        m_editor.SelectByClick(m_recipient);
+        ShowDetails();
+    });
     m_remove.Attach(FindControl("btn"), [this, leave] {
         m_editor.SetFocus();
         leave();

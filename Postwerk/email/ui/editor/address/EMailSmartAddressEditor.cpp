@@ -168,6 +168,13 @@ void CEMailSmartAddressEditor::RemoveItem(const Recipient& recipient) {
     __RemoveIf([found = __Find(recipient)](const token_t& token) { return &token == found; });
 }
 
+void CEMailSmartAddressEditor::SelectByClick(const Recipient& recipient) {
+    if (!m_input.GetControl()->HasFocus())
+        return;
+    const auto clicked = std::ranges::find(m_tokens, __Find(recipient), &std::unique_ptr<token_t>::get);
+    m_isClicked = __Select(int(clicked - m_tokens.begin()));
+}
+
 void CEMailSmartAddressEditor::ClearAll() {
     ClearEditorText();
     __RemoveIf([](const token_t&) { return true; });
@@ -219,6 +226,7 @@ std::vector<int> CEMailSmartAddressEditor::__Selected() const {
 
 // That token alone; false when there is none.
 bool CEMailSmartAddressEditor::__Select(int position) {
+    m_isClicked = false;
     for (int i = 0; i < std::ssize(m_tokens); ++i)
         m_tokens[i]->SetSelected(i == position);
     return position >= 0 && position < std::ssize(m_tokens);
@@ -333,7 +341,12 @@ bool CEMailSmartAddressEditor::__OnKeyAtStart(int key) {
         return true;
     case KeyRight:
         return !selected.empty() && __Select(selected.back() + 1);
-    case KeyBackspace: // as in a text: what stands before the mark
+    case KeyBackspace: // as in a text: what stands before the mark, unless a click has picked somebody
+        if (m_isClicked && !selected.empty()) {
+            __Select(-1);
+            removeAt(selected.front());
+            return true;
+        }
         if (const int mark = selected.empty() ? count : selected.front(); mark > 0)
             removeAt(mark - 1);
         return selected.empty() || selected.front() > 0;

@@ -30,6 +30,8 @@ public:
     void AddItem(const std::string& name, const std::string& address);
     void AddItem(const recipient_ptr& recipient);
     void RemoveItem(const CDraftAddressMetaInfo& recipient);
+    // For the next key, where the field has the keyboard. Else the person goes on writing elsewhere.
+    void SelectByClick(const CDraftAddressMetaInfo& recipient);
     void ClearAll();
     void ClearEditorText() { m_input.SetText(L""); }
 
@@ -66,6 +68,7 @@ private:
     UI::CXmlForm* m_form = nullptr;
     UI::CEditView::KeyCallback m_onTab;
     std::vector<std::unique_ptr<token_t>> m_tokens;
+    bool m_isClicked = false;     // the selected token
     std::size_t m_queryStart = 0; // of what the suggestions are for
     CLifeToken m_life;
 };

@@ -129,6 +129,18 @@ function giveRoom() {
     body.style.setProperty('--fit', fit);
 }
 
+// A box that stands in a line is never broken, but cut through where it is longer than a page, and with it a line of words or the
+// picture there. Newsletters write their columns so. One that takes the whole line stays where it is as a block.
+function breakColumns() {
+    const lowestPage = 600;
+    for (const box of [...body.querySelectorAll('*')].filter(box => box.clientHeight > lowestPage)) {
+        const around = box.parentElement, {paddingLeft, paddingRight} = getComputedStyle(around);
+        const line = around.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
+        if (getComputedStyle(box).display === 'inline-block' && line > 0 && box.offsetWidth > line - 2)
+            box.style.setProperty('display', 'flow-root', 'important');
+    }
+}
+
 // What can't become as narrow as the paper gets smaller on it.
 function fitPaper() {
     const across = 910;
@@ -144,6 +156,7 @@ function fitPaper() {
     body.style.setProperty('--fit-across', Math.min(1, across / widest));
     body.style.width = '';
     giveRoom();
+    breakColumns();
 }
 
 function fetchMissing() {
@@ -169,7 +182,10 @@ function fetchMissing() {
 }
 
 body.addEventListener('load', ({target}) => keepShape(target), true);
-addEventListener('load', giveRoom); // of some pictures, only they themselves tell how wide they are
+addEventListener('load', () => { // of some pictures, only they themselves tell how large they are
+    giveRoom();
+    breakColumns();
+});
 markKind();
 keepLook();
 fitPaper();

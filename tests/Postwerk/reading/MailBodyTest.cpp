@@ -257,6 +257,24 @@ TEST_F(MailBody, IsPrintedWithAPictureAsWideAsSentBesideACellThatTakesAllTheWidt
     EXPECT_EQ(paper.page.Eval("document.images[1].clientWidth === document.images[2].clientWidth"), "true");
 }
 
+// The engine cuts boxes in a line through at the end of a page.
+TEST_F(MailBody, IsPrintedWithALongColumnThatBreaksBetweenItsLines) {
+    const std::string column = "<div style=\"display:inline-block;vertical-align:top;width:";
+    const std::string words = [] {
+        std::string lines;
+        for (int i = 0; i < 100; ++i)
+            lines += "Line<br>";
+        return lines;
+    }();
+    const int mail = Add(Html("<table width=\"100%\"><tr><td style=\"font-size:0;padding:20px\">" + column +
+                              "100%\"><p style=\"font-size:13px\">" + words + "</p></div>" + column +
+                              "50%\"><p style=\"font-size:13px\">" + words + "</p></div></td></tr></table>"));
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes(
+        "[...document.querySelectorAll('td > div')].map(box => getComputedStyle(box).display).join(' ')",
+        "flow-root inline-block"));
+}
+
 TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     const Pane pane(account.Context());
     const std::string head = "<p style=\"overflow:hidden;white-space:nowrap;";

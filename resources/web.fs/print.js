@@ -96,12 +96,12 @@ const PAPER = 650; // pixels, as wide as it is upright
 const missingIn = box => Math.max(0, box.scrollWidth - box.clientWidth - 1);
 
 // At which nothing is missing in boxes that are as wide as the page, and cut off what is wider or let it scroll.
-function widthOfBoxes(paper) {
+function widthOfBoxes() {
     const widest = {hidden: 800, clip: 800, auto: 1100, scroll: 1100}; // what is wider isn't meant to be seen, or would be too small
-    const isMeantWhole = (box, {overflowX, textOverflow}) => textOverflow === 'clip' && paper + missingIn(box) < widest[overflowX];
-    body.style.width = `${paper}px`;
+    const isMeantWhole = (box, {overflowX, textOverflow}) => textOverflow === 'clip' && PAPER + missingIn(box) < widest[overflowX];
+    body.style.width = `${PAPER}px`;
     const boxes = [...body.querySelectorAll('*')].filter(box => missingIn(box) && box.clientHeight > 1 && isMeantWhole(box, getComputedStyle(box)));
-    const width = boxes.reduce((most, box) => Math.max(most, paper + missingIn(box) + 1), 0);
+    const width = boxes.reduce((most, box) => Math.max(most, PAPER + missingIn(box) + 1), 0);
     body.style.width = `${width}px`;
     return boxes.every(missingIn) ? 0 : width;
 }
@@ -115,11 +115,17 @@ function giveRoom() {
     body.style.setProperty('--fit', 1);
     body.style.width = `${PAPER / fit}px`;
     const rows = new Set(narrowedIn(body).map(picture => picture.closest('tr')));
+    let before = rows.size && losses();
     for (const place of [body, ...rows].slice(0, mostPlaces)) { // all at once, or else row by row
-        const pictures = narrowedIn(place), before = pictures.length && losses();
+        const pictures = narrowedIn(place);
+        if (!pictures.length)
+            continue;
         pictures.forEach(picture => picture.setAttribute('background', ''));
-        if (pictures.length && losses().some((loss, i) => loss > before[i]))
+        const after = losses();
+        if (after.some((loss, i) => loss > before[i]))
             pictures.forEach(picture => picture.removeAttribute('background'));
+        else
+            before = after;
     }
     for (const picture of body.querySelectorAll('img[background]')) {
         picture.removeAttribute('target');
@@ -147,7 +153,7 @@ function fitPaper() {
     body.style.setProperty('--fit', 1);
     openWindows();
     takeInMargin();
-    const boxes = widthOfBoxes(PAPER);
+    const boxes = widthOfBoxes();
     body.style.width = 0;
     // What reads from the right runs out to the left, which counts only where all reads so.
     const widths = ['rtl', 'ltr'].map(side => (body.dir = side, body.scrollWidth));

@@ -14,6 +14,18 @@ void CBrowseIdToCtxIdManager::Remove(int browserId) {
     const std::lock_guard lock(m_mutex);
     m_contextIds.erase(browserId);
     m_mailIds.erase(browserId);
+    m_partPrefixes.erase(browserId);
+}
+
+void CBrowseIdToCtxIdManager::SetPartPrefix(int browserId, const std::string& prefix) {
+    const std::lock_guard lock(m_mutex);
+    m_partPrefixes[browserId] = prefix;
+}
+
+std::string CBrowseIdToCtxIdManager::GetPartPrefix(int browserId) {
+    const std::lock_guard lock(m_mutex);
+    const auto found = m_partPrefixes.find(browserId);
+    return found == m_partPrefixes.end() ? "" : found->second;
 }
 
 void CBrowseIdToCtxIdManager::LimitToMails(int browserId, std::set<int> mailIds) {

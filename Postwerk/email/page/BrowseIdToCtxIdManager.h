@@ -5,6 +5,7 @@
 #include <map>
 #include <mutex>
 #include <set>
+#include <string>
 
 namespace Varnu {
 class CEMailContext;
@@ -18,6 +19,9 @@ class CBrowseIdToCtxIdManager {
 public:
     void Push(int browserId, int contextId);
     void Remove(int browserId);
+    // The view shows a draft's text, whose parts have it in front of the keys that the text names.
+    void SetPartPrefix(int browserId, const std::string& prefix);
+    std::string GetPartPrefix(int browserId);
     int GetContextId(int browserId);                            // -1: none
     boost::shared_ptr<CEMailContext> GetContext(int browserId); // null also when the account has gone
 
@@ -30,6 +34,7 @@ private:
     std::mutex m_mutex;
     std::map<int, int> m_contextIds;
     std::map<int, std::set<int>> m_mailIds;
+    std::map<int, std::string> m_partPrefixes;
 };
 
 } // namespace Varnu::PluginNS

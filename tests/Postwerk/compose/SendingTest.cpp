@@ -7,14 +7,17 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/send/Sender.h"
+#include "tests/Postwerk/support/StoreAccount.h"
 
 #include <boost/algorithm/hex.hpp>
 #include <gmock/gmock.h>
@@ -292,6 +295,78 @@ TEST_F(SendingTest, AForwardBringsTheFilesAndThePictureThatWereStillOnTheServer)
     EXPECT_THAT(Parts(mail, "plan.pdf"), ElementsAre("the plan"));
     EXPECT_THAT(Parts(mail, "tasks.ics"), ElementsAre(kTasks));
     EXPECT_THAT(Parts(mail, "image/png"), SizeIs(1));
+}
+
+// Each account numbers its mails by itself, and the pictures of many are called "logo".
+TEST_F(SendingTest, AnotherSenderSendsThePartsOfTheQuotedMailAndKeepsThoseOfItsOwn) {
+    using std::string_literals::operator""s;
+    const std::string dot = Varnu::DecodeBase64(kDot),
+                      logo = "GIF89a\1\0\1\0\x80\0\0\0\0\0\xff\xff\xff,\0\0\0\0\1\0\1\0\0\2\2D\1\0;"s;
+    Receive("<img src='cid:dot@x'>");
+    const auto partOf = [](auto& services, const std::string& key) {
+        std::string name;
+        IEMailAttachmentSystemManager::bytes_t bytes;
+        return services.EMailAttachmentSystemManager()->Get(key, name, bytes) ? *bytes : "";
+    };
+    for (const char* key : {"1.dot@x", "1.plan@x"})
+        ASSERT_TRUE(WaitFor([&] { return Services().EMailAttachmentManager()->GetItem(key) != nullptr; }));
+
+    StoreAccount office("office@example.org");
+    const int id = office.AddMail({.folderId = office.AddFolder("INBOX", 1),
+                                   .text = R"(<div class="zorvan-mail">Our <img src="cid:1.dot@x"></div>)"});
+    office.Write([&](auto& store) {
+        auto file = store.GetOrCreateAttachmentPart("1_3", EMailNS::kAttachmentPart, id);
+        std::tie(file->m_fileName, file->localpath) = std::pair("plan.pdf", "1.plan@x");
+        file.Update();
+    });
+    for (const auto& [key, bytes] : {std::pair("1.dot@x"s, logo), {"1.plan@x", "the office's"}}) {
+        office.Services().EMailAttachmentSystemManager()->AsyncSave(
+            key, key == "1.plan@x" ? "plan.pdf" : "logo.gif", boost::make_shared<std::string>(bytes), {});
+        ASSERT_TRUE(WaitFor([&] { return partOf(office.Services(), key) == bytes; }));
+    }
+
+    enum way_t { Straight, Undone, ThereAndBack };
+    for (const auto& [way, recipient] : {std::pair(Straight, "bob@example.org"s),
+                                         {Undone, "cleo@example.org"},
+                                         {ThereAndBack, "dan@example.org"}}) {
+        IEMailEditorAction::CreateEditorForEMailForward(office.Context(),
+                                                        office.Services().EMailInfoManager()->GetEMail(id));
+        Compose window;
+        window.TypeInto("to", Varnu::CCodecConvertHelper::Utf8ToUnicode(recipient));
+        window.Write("Look");
+        const auto moveTo = [&](const auto& context) {
+            window->ChangeAccount(context);
+            EXPECT_TRUE(WaitFor([&] { return window.Holds("true") && window.StoredIn(context); }));
+        };
+        if (way == Undone) {
+            PressKey('A', Ctrl);
+            PressKey(ZQ::Types::KeyDelete);
+            ASSERT_TRUE(WaitFor([&] { return window.Holds("!document.images.length"); }));
+        }
+        moveTo(account->GetContext());
+        if (way == ThereAndBack) {
+            moveTo(office.Context());
+            moveTo(account->GetContext());
+        }
+        if (way == Undone) {
+            PressKey('Z', Ctrl);
+            ASSERT_TRUE(WaitFor([&] { return window.Holds("document.images[0]?.naturalWidth"); }));
+        }
+        window.Press("tab_save_draft");
+        window.Close();
+
+        IEMailEditorAction::ShowEditorForDraft(account->GetContext(), window.Stored());
+        Compose again;
+        EXPECT_TRUE(WaitFor([&] { return again.Holds("document.images[0]?.naturalWidth"); }));
+        again.Press("tb_send");
+        const Json mail = ReadWithPython(WaitForMail(recipient));
+        EXPECT_THAT(Parts(mail, "image/gif"), ElementsAre(logo)) << way;
+        EXPECT_THAT(Parts(mail, "image/png"), IsEmpty()) << way;
+        EXPECT_THAT(Parts(mail, "plan.pdf"), ElementsAre("the office's")) << way;
+        EXPECT_EQ(partOf(Services(), "1.dot@x"), dot) << way;
+        EXPECT_EQ(partOf(Services(), "1.plan@x"), "the plan") << way;
+        EXPECT_EQ(partOf(office.Services(), "1.dot@x"), logo) << way;
+    }
 }
 
 // The window shows them by what they hold, whatever they are called.

@@ -536,8 +536,9 @@ TEST_F(WindowTest, AnotherAccountGetsTheDraftWithItsPicturesAndSignsIt) {
     const auto moved = window.StoredIn(office.Context());
     EXPECT_THAT(moved->GetFrom(), HasSubstr("office@example.org"));
     EXPECT_THAT(moved->GetPlainText(), StartsWith("typed  The \"office\""));
-    EXPECT_EQ(moved->GetCIDList().at(0)->GetCID(), "1.a");
-    EXPECT_TRUE(WaitFor([&] { return office.Services().EMailAttachmentSystemManager()->IsExists("1.a"); }));
+    const auto picture = moved->GetCIDList().at(0);
+    EXPECT_EQ(picture->GetCID(), "1.a");
+    EXPECT_TRUE(office.Services().EMailAttachmentSystemManager()->IsExists(picture->GetPartKey()));
     EXPECT_THAT(window.Close(), IsEmpty());
 }
 

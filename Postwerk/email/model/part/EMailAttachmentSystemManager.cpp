@@ -49,10 +49,15 @@ void IEMailAttachmentSystemManager::AsyncSave(const std::string& key, const std:
     });
 }
 
-// These two wait for their own package only, not for whatever else the application loop has to do.
+// These wait for their own package only, not for whatever else the application loop has to do.
 bool IEMailAttachmentSystemManager::Get(const std::string& key, std::string& name, bytes_t& bytes) {
     bytes = m_packages->ShardOf(key).Get(key, name);
     return bytes != nullptr;
+}
+
+bool IEMailAttachmentSystemManager::Save(const std::string& key, const std::string& name,
+                                         const std::string& bytes) {
+    return m_packages->ShardOf(key).Save(key, FileActionUtils::GetSafeFileName(name), bytes);
 }
 
 bool IEMailAttachmentSystemManager::IsExists(const std::string& key) {

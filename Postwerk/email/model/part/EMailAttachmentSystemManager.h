@@ -29,6 +29,7 @@ public:
     void AsyncSave(const std::string& key, const std::string& name, const bytes_t& bytes,
                    const boost::function<void(bool saved)>& done);
     bool Get(const std::string& key, std::string& name, bytes_t& bytes);
+    bool Save(const std::string& key, const std::string& name, const std::string& bytes);
     bool IsExists(const std::string& key);
 
 private:

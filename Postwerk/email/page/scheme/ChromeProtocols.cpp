@@ -115,7 +115,8 @@ struct CChromeCIDProtocol {
         if (!parts || !G::BrowseIdToCtxIdManager()->MayShowPartsOf(
                           browserId, int(std::strtol(key.c_str(), nullptr, 10))))
             return nullptr;
-        return new CCIDImageHandler(parts->GetItem(key));
+        return new CCIDImageHandler(
+            parts->GetItem(G::BrowseIdToCtxIdManager()->GetPartPrefix(browserId) + key));
     }
 };
 

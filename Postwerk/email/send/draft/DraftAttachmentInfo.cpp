@@ -40,6 +40,17 @@ void CDraftAttachmentInfo::SetCID(const std::string& cid) {
     m_bean->cid = cid;
 }
 
+const std::string& CDraftAttachmentInfo::GetPartKey() const {
+    return IsAttachment() || m_bean->content.empty() ? m_bean->cid : m_bean->content;
+}
+
+void CDraftAttachmentInfo::SetPartKey(const std::string& key) {
+    if (IsAttachment())
+        m_bean->cid = key;
+    else
+        m_bean->content = key == m_bean->cid ? "" : key;
+}
+
 const std::string& CDraftAttachmentInfo::GetContent() const {
     return m_bean->content;
 }

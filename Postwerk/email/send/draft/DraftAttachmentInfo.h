@@ -37,7 +37,11 @@ public:
     const std::string& GetFullPath() const;
     void SetFullPath(const std::wstring& path);
     const std::string& GetCID() const; // its key within the draft
-    // The record of a cloud file, the text of a meeting, the content type of a stored mail's part.
+    // Where a part of a stored mail lies in the draft's account.
+    const std::string& GetPartKey() const;
+    void SetPartKey(const std::string& key);
+    // The record of a cloud file, the text of a meeting, the content type of a stored mail's part. Of a
+    // picture inside the text, its part's key, if that isn't its cid.
     const std::string& GetContent() const;
     void SetContent(const std::string& content);
     void SetGuid(const std::string& draftId);

@@ -150,7 +150,7 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
             __AddPart(file, CEMailMimeMapping::GetMime(name), name, *content);
     } else if (file.GetFileType() == draft_file_stored_part) {
         const auto services = context ? context->AppRes() : nullptr;
-        const auto part = services ? services->EMailAttachmentManager()->GetItem(file.GetCID()) : nullptr;
+        const auto part = services ? services->EMailAttachmentManager()->GetItem(file.GetPartKey()) : nullptr;
         CMiniComPointerT<IMemoryContent> memory;
         if (part && part->content && part->content->QueryInterface("IMemoryContent", memory.ReceiveVoid())) {
             const std::string_view content(static_cast<const char*>(memory->GetData()),

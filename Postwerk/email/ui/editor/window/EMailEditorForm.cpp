@@ -57,6 +57,7 @@ CEMailEditorForm::CEMailEditorForm(const boost::shared_ptr<CEMailContext>& conte
                                    const CEMailDraftItemInfo& draft)
     : CBaseAppXmlFormT("email/email_editor.xml", context)
     , m_draft(CopyFor(context, draft))
+    , m_parts(context, draft)
     , m_writtenAt(draft.GetCreateDate() != 0 ? draft.GetCreateDate() : TimeHelper::Now())
     , m_changes(m_draft,
                 [this](bool isWritten) {
@@ -104,7 +105,7 @@ void CEMailEditorForm::__BuildEditor() {
     m_editor.Attach(FindControl("full_editor_id"));
     m_page.Attach(FindControl(RichComposerNS::ResNS::kAttachViewId));
     m_page.AddJavaCallback(CMiniComPointerT(new CJSPluginCallbackImpl).Get());
-    __TiePageToAccount();
+    __TiePageToQuotedMail();
 }
 
 void CEMailEditorForm::__BuildAttachments() {
@@ -124,13 +125,16 @@ void CEMailEditorForm::__BuildAttachments() {
     FindControl("email_editor")->SetDropTarget(new UI::CFileDropTarget(addLater));
 }
 
-// The pictures of a quoted mail come from the account's store, and some only after the window has opened.
-void CEMailEditorForm::__TiePageToAccount() {
-    G::BrowseIdToCtxIdManager()->Push(m_page.GetBrowserId(), GetContext()->GetContextId());
-    m_quotation.SetContext(GetContext());
-    if (const auto signals = GetContext()->UINotifyManager())
+// Its pictures come from its account's store, whoever the sender is by now, and some only after the window
+// has opened.
+void CEMailEditorForm::__TiePageToQuotedMail() {
+    const auto& home = m_parts.GetHome();
+    G::BrowseIdToCtxIdManager()->Push(m_page.GetBrowserId(), home->GetContextId());
+    G::BrowseIdToCtxIdManager()->SetPartPrefix(m_page.GetBrowserId(), m_parts.GetPrefix());
+    m_quotation.SetContext(home);
+    if (const auto signals = home->UINotifyManager())
         m_partArrived = signals->onAttachmentDownloaded.Add([this](int mailId, const std::string& partId) {
-            const auto mail = FindMail(GetContext(), mailId);
+            const auto mail = FindMail(m_parts.GetHome(), mailId);
             if (const auto part = mail ? mail->GetEMailPartById(partId) : nullptr)
                 m_page.CallJS("qzt_editor_reload_parts(" + json11::Json(part->GetLocalPath()).dump() + ");");
         });
@@ -326,7 +330,6 @@ void CEMailEditorForm::_OnContextChanged() {
              m_draft.get(), &m_recipients, &m_attachments, m_cloud.get(), m_appointment.get()})
         if (part)
             part->SetContext(context);
-    __TiePageToAccount();
     if (__IsAppointment()) // nobody receives it, so it needs no signature
         return;
     const json11::Json signature = json11::Json::object{{"signature", ReplyUtils::GetSignature(*context)}};

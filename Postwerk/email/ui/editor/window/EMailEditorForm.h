@@ -11,6 +11,7 @@
 #include "Postwerk/email/ui/editor/attachment/EMailEditorAttachmentPanel.h"
 #include "Postwerk/email/ui/editor/cloud/EMailCloudFilePanel.h"
 #include "Postwerk/email/ui/editor/window/AwaitedQuotation.h"
+#include "Postwerk/email/ui/editor/window/CarriedParts.h"
 #include "Postwerk/email/ui/editor/window/DraftChanges.h"
 #include "Postwerk/email/ui/editor/window/EMailSenderNameView.h"
 #include "Postwerk/email/ui/editor/window/EditFormState.h"
@@ -68,7 +69,7 @@ private:
     void __BuildEditor();
     void __BuildAttachments();
     void __BuildNeighbours();
-    void __TiePageToAccount();
+    void __TiePageToQuotedMail();
     void __AttachButton(const char* name, const boost::function<void()>& click);
     void __Show(bool toRecipients);
     void __ReportSwitches();
@@ -104,6 +105,7 @@ private:
     void __CloseNow();
 
     const draft_ptr m_draft;
+    const CCarriedParts m_parts;
     int m_writtenAt; // what it changes may have been changed elsewhere since
     CDraftChanges m_changes;
     bool m_sendIndividually = false;

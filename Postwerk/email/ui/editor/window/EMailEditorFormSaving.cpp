@@ -110,6 +110,7 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
         attachments.push_back(meeting);
     for (const auto& attachment : attachments)
         attachment->SetGuid(GetDraftId());
+    m_parts.Bring(attachments, GetContext(), GetContext()); // undoing may have brought back a picture
     m_draft->SetAttachmentList(attachments);
     m_draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(m_subject.GetText()));
     m_draft->SetFrom(CEMailSenderNameView::GetFromName(*GetContext()));
@@ -310,11 +311,7 @@ void CEMailEditorForm::__MoveToAccount(const boost::shared_ptr<CEMailContext>& c
     __GetUIContent(content);
     if (!__HasAllToMove())
         return IsOpen() ? m_sender.Show(former) : void();
-    std::set<std::string> parts;
-    for (const auto& attachment : m_draft->GetAttachmentList())
-        if (attachment->GetFileType() == draft_file_stored_part)
-            parts.insert(attachment->GetCID());
-    CEmailEditorFormUtils::CarryStoredParts(parts, *former, *context);
+    m_parts.Bring(m_draft->GetAttachmentList(), former, context);
     CEmailEditorFormUtils::CarrySendRecords(GetDraftId(), *former, *context);
     SetContext(context);
     m_sender.Show(context);

@@ -6,7 +6,6 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
-#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
@@ -90,19 +89,6 @@ std::vector<boost::shared_ptr<smtpAddress_t>> CEmailEditorFormUtils::ToAddress(c
         addresses.push_back(boost::make_shared<smtpAddress_t>(address));
     }
     return addresses;
-}
-
-void CEmailEditorFormUtils::CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from,
-                                             CEMailContext& to) {
-    const auto source = from.AppRes(), target = to.AppRes();
-    if (!source || !target)
-        return;
-    for (const std::string& key : keys) {
-        std::string name;
-        IEMailAttachmentSystemManager::bytes_t bytes;
-        if (source->EMailAttachmentSystemManager()->Get(key, name, bytes) && bytes)
-            target->EMailAttachmentSystemManager()->AsyncSave(key, name, bytes, [](bool) {});
-    }
 }
 
 void CEmailEditorFormUtils::CarrySendRecords(const std::string& draftId, CEMailContext& from,

@@ -26,8 +26,6 @@ public:
     // Appends them.
     static void IDllListToWStrList(std::vector<std::wstring>& names, const CMiniComPointerT<IDllList>& list);
 
-    // Copies downloaded parts into another account's store, under the same keys.
-    static void CarryStoredParts(const std::set<std::string>& keys, CEMailContext& from, CEMailContext& to);
     // So that the other account also knows who may have the mail already. From there it is another one.
     static void CarrySendRecords(const std::string& draftId, CEMailContext& from, CEMailContext& to);
 

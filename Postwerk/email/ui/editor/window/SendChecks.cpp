@@ -49,9 +49,9 @@ bool AwaitsPicture(CEMailDraftItemInfo& draft) {
     bool awaits = false;
     for (const auto& picture : draft.GetCIDList())
         if (services && picture->GetFileType() == draft_file_stored_part &&
-            !services->EMailAttachmentSystemManager()->IsExists(picture->GetCID()) &&
-            services->EMailPartManager()->GetPartByLocalPath(picture->GetCID())) {
-            services->EMailAttachmentManager()->GetItem(picture->GetCID());
+            !services->EMailAttachmentSystemManager()->IsExists(picture->GetPartKey()) &&
+            services->EMailPartManager()->GetPartByLocalPath(picture->GetPartKey())) {
+            services->EMailAttachmentManager()->GetItem(picture->GetPartKey());
             awaits = true;
         }
     return awaits;

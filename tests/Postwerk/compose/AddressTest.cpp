@@ -277,6 +277,11 @@ TEST_F(AddressTest, BackspaceRemovesWhoWasClickedAndThenTheLast) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"d"));
     PressKey(KeyBackspace);
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c"));
+    window.Write("typed");
+    Click(window.TokenViews("to")[0]->FindChild("title"));
+    PressKey(KeyBackspace);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"c"));
+    EXPECT_TRUE(window.Holds("body.textContent.includes('typed')"));
 }
 
 TEST_F(AddressTest, BackspaceTakesSelectedTextAndNotWhoStandsBeforeIt) {

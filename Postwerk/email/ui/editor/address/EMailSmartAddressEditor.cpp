@@ -169,8 +169,7 @@ void CEMailSmartAddressEditor::RemoveItem(const Recipient& recipient) {
 }
 
 void CEMailSmartAddressEditor::SelectByClick(const Recipient& recipient) {
-    if (!m_input.GetControl()->HasFocus())
-        return;
+    SetFocus();
     const auto clicked = std::ranges::find(m_tokens, __Find(recipient), &std::unique_ptr<token_t>::get);
     m_isClicked = __Select(int(clicked - m_tokens.begin()));
 }

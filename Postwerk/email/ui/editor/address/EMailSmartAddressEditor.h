@@ -30,7 +30,8 @@ public:
     void AddItem(const std::string& name, const std::string& address);
     void AddItem(const recipient_ptr& recipient);
     void RemoveItem(const CDraftAddressMetaInfo& recipient);
-    // For the next key, where the field has the keyboard. Else the person goes on writing elsewhere.
+    // For the next key, which the field gets: in the text, Backspace would take a letter, and the mail still
+    // go to whom the person has picked.
     void SelectByClick(const CDraftAddressMetaInfo& recipient);
     void ClearAll();
     void ClearEditorText() { m_input.SetText(L""); }

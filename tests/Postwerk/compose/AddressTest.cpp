@@ -83,6 +83,8 @@ TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
         {"ann@x.test.", {"ann@x.test|ann@x.test"}},
         {"Ann Lee (ann@x.test).", {"Ann Lee|ann@x.test"}},
         {"（ann@x.test）。", {"ann@x.test|ann@x.test"}},
+        // As an office program shows those without a name.
+        {"'ann@x.test'; 'bob@x.test'", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
     };
     for (const auto& [text, expected] : cases) {
         texts_t read;

@@ -128,14 +128,15 @@ std::string Unquote(std::string name) {
     return plain;
 }
 
-// Those of a sentence from which an address was copied, as in "Ann (ann@example.org)."
+// Those of a sentence from which an address was copied, as in "Ann (ann@example.org).", or in which some
+// programs show an address that has no name.
 std::string WithoutMarks(std::string address) {
     using namespace std::string_view_literals;
-    for (const auto mark : {"("sv, "["sv, "（"sv})
+    for (const auto mark : {"("sv, "["sv, "（"sv, "'"sv})
         if (address.starts_with(mark))
             address.erase(0, mark.size());
     for (const auto mark :
-         {"."sv, "!"sv, "?"sv, "。"sv, ")"sv, "]"sv, "）"sv, "."sv}) // in this order, from the end
+         {"."sv, "!"sv, "?"sv, "。"sv, ")"sv, "]"sv, "）"sv, "."sv, "'"sv}) // in this order, from the end
         if (address.ends_with(mark))
             address.resize(address.size() - mark.size());
     return address;

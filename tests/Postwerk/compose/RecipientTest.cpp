@@ -490,6 +490,20 @@ TEST_F(RecipientTest, CompletionStillMeansTheContactWhoseOnlyAddressWasReplaced)
     EXPECT_THAT(Completed(L"an"), ElementsAre("new@firm.example")) << "her last mail from there was answered";
 }
 
+TEST_F(RecipientTest, CompletionStillMeansTheNewAddressWhenAnOldCardBringsBackTheFormerOne) {
+    const int sent = account.AddFolder("Sent", 2);
+    const Book book(account.Context());
+    const auto ann = book.Add("Ann Lee", {"ann@former.example"});
+    Write(sent, "ann@former.example");
+    book.persons->AsyncAddAddressToPerson(ann->GetPersonId(), "lee@new.example", {});
+    book.persons->RemoveAddressFromPerson(ann->GetPersonId(), "ann@former.example");
+    book.Settle();
+    book.Add("Ann Lee", {"ann@former.example"});
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("lee@new.example"));
+    Write(sent, "ann@former.example", "", Varnu::TimeHelper::Now() + 10);
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@former.example")) << "she is there again";
+}
+
 // Whoever makes a card can write any name beside a friend's address.
 TEST_F(RecipientTest, ANameThatOnlyACardGivesToAnAddressHidesItFromNobody) {
     const int sent = account.AddFolder("Sent", 2);

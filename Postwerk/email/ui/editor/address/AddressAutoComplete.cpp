@@ -124,11 +124,14 @@ void KeepBest(const boost::shared_ptr<CEMailContext>& context, const CSuggestion
 // the address book sends it.
 void PreferDefault(const boost::shared_ptr<CEMailContext>& context, const CSuggestionRanking& ranking,
                    std::vector<recipient_ptr>& items) {
-    const auto writing = context->AppRes()->EMailAddressManager()->GetWriting(items.front()->GetEMail());
-    if (std::get<1>(ranking.Of(*items.front())) != 0 &&
-        !RecipientBook::IsFormerDefault(context, items.front()->GetEMail(), writing))
+    const std::string first = items.front()->GetEMail();
+    const auto writing = context->AppRes()->EMailAddressManager()->GetWriting(first);
+    const bool isFormer = RecipientBook::IsFormerDefault(context, first, writing);
+    if (std::get<1>(ranking.Of(*items.front())) != 0 && !isFormer)
         return;
-    const std::string address = RecipientBook::FindDefaultAddress(context, items.front()->GetEMail());
+    std::string address = RecipientBook::FindDefaultAddress(context, first);
+    if (isFormer && address == first)
+        address = RecipientBook::FindSuccessor(context, first);
     if (const auto usual = std::ranges::find(items, address, &CDraftAddressMetaInfo::GetEMail);
         usual != items.end())
         std::rotate(items.begin(), usual, usual + 1);

@@ -39,6 +39,14 @@ bool IsFormerDefault(const context_ptr& context, const std::string& address,
     return book && book->ABAppRes()->ContactPersonManager()->IsFormerAddress(address, writing.begun);
 }
 
+std::string FindSuccessor(const context_ptr& context, const std::string& address) {
+    const auto book = CAddrBookContext::Of(context);
+    const auto persons = book ? book->ABAppRes()->ContactPersonManager() : nullptr;
+    const auto owner = persons ? persons->GetContactPersonByAddr(address) : nullptr;
+    const auto others = owner ? persons->GetNamesakes(owner->GetName(), owner) : std::vector<person_ptr>();
+    return others.size() == 1 ? DefaultAddress(*others.front()) : "";
+}
+
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
     if (!services || name.empty())

@@ -43,6 +43,9 @@ std::string FindDefaultAddress(const context_ptr& context, const std::string& ad
 // new address may still answer a mail from the old one.
 bool IsFormerDefault(const context_ptr& context, const std::string& address,
                      const EMailNS::writing_t& writing);
+// For an address that was replaced in the book, and that an old card has brought back in a contact of its
+// own: by which the book writes to the only other contact of that name, or nothing.
+std::string FindSuccessor(const context_ptr& context, const std::string& address);
 // Whether another one than the owner of the address, in the book or in the mail, is called so, or a group. A
 // contact to whom the person writes bears the name alone, unless the last mail went to another address of it.
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address);

@@ -413,6 +413,7 @@ TEST_F(SendTest, WhatTheServerPutsOffForGoodIsToldOfAndWaitsForThePerson) {
         int tries, pause; // hours
     } cases[] = {{"bob@example.org", "250 2.1.5 Ok", "450 4.1.2 Domain not found", 0, 0},
                  {"fay@example.org", "250 2.1.5 Ok", "452 4.5.3 Too many recipients", 0, 0},
+                 {"gus@example.org", "250 2.1.5 Ok", "452 too many recipients", 0, 0},
                  {"carl@example.org", "250 2.1.5 Ok", "452 4.2.2 Mailbox full", 24, 1},
                  {"dora@example.org", "250 2.0.0 Ok: queued", "451 4.3.0 Not now", 5, 24},
                  {"emil@example.org", "354 End data", nullptr, 5, 72}}; // it hangs up

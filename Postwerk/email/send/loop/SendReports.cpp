@@ -19,6 +19,7 @@
 #include "Postwerk/notify/TipMessagePanel.h"
 #include "platform/mailwire/record/Result.h"
 
+#include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/replace.hpp>
 
 namespace Varnu::PluginNS {
@@ -56,10 +57,12 @@ int PutOffFor(const send_record_t& mail) {
                : mail.putOffFor + std::clamp(int(TimeHelper::Now()) - mail.putOffAt, 0, kLongestPause);
 }
 
-// Many servers say "not now" to a mistyped address as well, and to more recipients than they allow.
+// Many servers say "not now" to a mistyped address as well, and to more recipients than they allow, some
+// without the number for that.
 bool IsPutOffForGood(IEMailErrorInfoWrapper& error, const send_record_t& mail) {
     const std::string answer = error.GetSmtpError();
-    return answer.starts_with("4.1.") || answer.starts_with("4.5.3") || PutOffFor(mail) >= kLongestPutOff;
+    return answer.starts_with("4.1.") || answer.starts_with("4.5.3") ||
+           boost::istarts_with(answer, "too many recipients") || PutOffFor(mail) >= kLongestPutOff;
 }
 
 // What a weak line does, a network that wants the person to sign in first, or a server that doesn't want this

@@ -7,6 +7,7 @@ const texts = {
     me: ['me', '我'],
     to: ['To', '收件人'],
     cc: ['Cc', '抄送'],
+    bcc: ['Bcc', '密送'],
     label: [name => `${name}: `, name => `${name}：`],
     everyone: ['Show all recipients', '显示所有收件人'],
     mails: [count => `${count} mails`, count => `${count} 封邮件`],

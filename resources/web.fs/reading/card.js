@@ -70,7 +70,7 @@ export class Card {
         this.mail = mail;
         if (this.#isSpam !== wasSpam)
             this.#framedContent = undefined; // with its pictures now, or without
-        const {emailId, groupId, subject, from, to, cc, summary, attachment = [], calendar = []} = mail;
+        const {emailId, groupId, subject, from, to, cc, bcc, summary, attachment = [], calendar = []} = mail;
         const isElsewhere = mail.isThrownAway && this.session.isAside(mail);
         const sentDateStr = mail.isDraft ? text('draft') :
             isElsewhere ? `${mail.label[0].name} · ${mail.sentDateStr}` : mail.sentDateStr;
@@ -79,7 +79,7 @@ export class Card {
             const marks = {hasFiles: attachment.length > 0, hasMeeting: calendar.length > 0};
             return this.#top.show({from, subject, summary, sentDateStr, ...marks}, false);
         }
-        this.#top.show({emailId, from, to, cc, sentDateStr}, true);
+        this.#top.show({emailId, from, to, cc, bcc, sentDateStr}, true);
         this.#subject.show({emailId, groupId, subject});
         this.#meetings.show(calendar.filter(meeting => !this.#isAnswerTo(meeting)));
         this.#files.show(attachment);

@@ -24,25 +24,29 @@ export function drawLine({from, subject, summary, sentDateStr, hasFiles, hasMeet
     ];
 }
 
-function drawRecipients(to, cc, me, limit) {
+function drawRecipients(lists, me, limit) {
     const list = (label, persons) => persons.length > 0 && el('span.list', {}, text('label', text(label)),
         persons.flatMap((person, index) => [index > 0 && ', ', personButton(person, shortName(person, me))]));
-    const shownTo = to.slice(0, limit);
-    const shownCc = cc.slice(0, limit - shownTo.length);
-    const hidden = to.length + cc.length - shownTo.length - shownCc.length;
-    const showAll = () => line.replaceWith(drawRecipients(to, cc, me, Infinity));
-    const line = el('.recipients', {}, list('to', shownTo), list('cc', shownCc),
+    let room = limit, hidden = 0;
+    const shown = Object.entries(lists).map(([label, persons]) => {
+        const few = persons.slice(0, room);
+        room -= few.length;
+        hidden += persons.length - few.length;
+        return list(label, few);
+    });
+    const showAll = () => line.replaceWith(drawRecipients(lists, me, Infinity));
+    const line = el('.recipients', {}, ...shown,
                     hidden > 0 && Object.assign(button('link', showAll, `+${hidden}`), {title: text('everyone')}));
     return line;
 }
 
 // An open mail.
-export function drawHead({emailId, from, to = [], cc = [], sentDateStr}, session) {
+export function drawHead({emailId, from, to = [], cc = [], bcc = [], sentDateStr}, session) {
     const {me, isCorrespondent, markKeywords} = session;
     const sender = personButton(from, el('bdi.name', {}, nameOf(from)), el('bdi.address', {}, from.address));
     return [
         avatar(from),
-        markKeywords(el('.persons', {}, sender, drawRecipients(to, cc, me, FEW))),
+        markKeywords(el('.persons', {}, sender, drawRecipients({to, cc, bcc}, me, FEW))),
         el('time', {}, sentDateStr),
         el('.tools', {},
            iconButton('icon_reply_all', text('replyAll'), () => command('emailreply', {id: emailId})),

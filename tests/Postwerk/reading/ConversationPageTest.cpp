@@ -951,6 +951,18 @@ TEST_F(ConversationPage, ShowsACorrespondentsMailsWithTheirSubjects) {
     EXPECT_EQ(pane.page.Eval("$$('.correspondent').length"), "0");
 }
 
+TEST_F(ConversationPage, TellsTheSenderWhoGotTheMailUnseenByOthers) {
+    const int circular = Add("No water on Monday.");
+    SetRecipients(circular, {"Ann Demo"}, {}, {"Ben Example", "Cleo Demo", "Dan Specimen", "Eva Demo"});
+    const Pane pane(account.Context());
+    pane.ShowMail(circular);
+    EXPECT_TRUE(pane.page.Becomes("$('.recipients').textContent",
+                                  "To: Ann DemoBcc: Ben Example, Cleo Demo, Dan Specimen+1"));
+    pane.page.Click("$('.recipients .link')");
+    EXPECT_TRUE(pane.page.Becomes("$('.recipients').textContent",
+                                  "To: Ann DemoBcc: Ben Example, Cleo Demo, Dan Specimen, Eva Demo"));
+}
+
 TEST_F(ConversationPage, OfACorrespondentAnswersNobodyElse) {
     const std::string me = account.Context()->EMailAccountManager()->GetAccount();
     Add("question");

@@ -108,7 +108,7 @@ void StoredMailTest::SetText(int mailId, const std::string& text) {
 }
 
 void StoredMailTest::SetRecipients(int mailId, const std::vector<std::string>& to,
-                                   const std::vector<std::string>& cc) {
+                                   const std::vector<std::string>& cc, const std::vector<std::string>& bcc) {
     const auto write = [](const std::vector<std::string>& names, std::vector<unsigned char>& column) {
         EMailAddressMetaInfoList list;
         for (const std::string& name : names)
@@ -126,6 +126,7 @@ void StoredMailTest::SetRecipients(int mailId, const std::vector<std::string>& t
         auto mail = store.GetEMailContent(mailId);
         write(to, mail->m_to);
         write(cc, mail->m_cc);
+        write(bcc, mail->m_bcc);
         mail.Update();
     });
 }

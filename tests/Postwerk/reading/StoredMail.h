@@ -28,7 +28,7 @@ protected:
     void AddMeeting(const std::string& id, const std::string& method = "REQUEST");
     void SetText(int mailId, const std::string& text);
     void SetRecipients(int mailId, const std::vector<std::string>& to,
-                       const std::vector<std::string>& cc = {});
+                       const std::vector<std::string>& cc = {}, const std::vector<std::string>& bcc = {});
     int GroupOf(int mailId) const;
 
     StoreAccount account;

@@ -108,6 +108,7 @@ public:
         if (header) {
             addUnlessEmpty("to", __Addresses(header->GetToAddressList()));
             addUnlessEmpty("cc", __Addresses(header->GetCcList()));
+            addUnlessEmpty("bcc", __Addresses(header->GetBccList())); // only the sender's own mail has them
             addUnlessEmpty("replyTo", __Addresses(header->GetReplyTo()));
         }
         if (AnsweredMail::BringsItsQuote(mail))

@@ -130,6 +130,20 @@ TEST(TypedText, TakesNoAddressWithoutItsAtSignForTheNameInTheNextLine) {
     EXPECT_EQ(named.recipients.back().name, "bob.ott");
 }
 
+// Who was removed by that name got the mail, and the next one to it went to somebody else.
+TEST(TypedText, TakesNoNameBehindAnAddressForThatOfTheNextLine) {
+    for (const std::string sign : {",", ", ", ";"})
+        for (const std::string end : {"\n", "\r\n"}) {
+            const auto typed = RecipientText::ReadTyped("ann@x.test" + sign + "Ann Lee" + end + "bob@x.test" +
+                                                        sign + "Bob Ott");
+            EXPECT_THAT(typed.recipients, testing::SizeIs(1));
+            EXPECT_TRUE(typed.rest.find("Ann Lee;bob@x.test;") != typed.rest.npos) << typed.rest;
+        }
+    const auto folded =
+        RecipientText::ReadTyped("Ann <ann@x.test>, Bob\r\n Ott <bob@x.test>, Cleo\r\n <cleo@x.test>");
+    EXPECT_THAT(folded.recipients, testing::SizeIs(3));
+}
+
 class AddressTest : public testing::Test {
 protected:
     static void SetUpTestSuite() { Compose::Prepare(); }

@@ -57,6 +57,17 @@ bool IsBeforeBracket(const std::string& text, std::size_t at) {
     return next != text.npos && text[next] == '<';
 }
 
+// Whether the line has named somebody before, and the next begins with an address, as in a table of
+// "ann@x.test,Ann Lee". What stands at its end is not the name of whoever comes next.
+bool EndsTableRow(const std::string& text, std::size_t lineEnd, const std::string& part) {
+    const std::string_view before = std::string_view(text).substr(0, lineEnd);
+    const std::string_view line = before.substr(before.find_last_of("\r\n") + 1);
+    const auto next = std::min(text.find_first_not_of(" \t\r\n", lineEnd), text.size());
+    const std::string word = text.substr(next, text.find_first_of(" \t\r\n,;", next) - next);
+    return line.find('@') != line.npos && part.find('@') == part.npos && word.find('@') != word.npos &&
+           !word.starts_with('<');
+}
+
 // One text for each recipient of the list, without the names of its groups.
 std::vector<std::string> Split(const std::string& text) {
     std::vector<std::string> parts;
@@ -76,8 +87,8 @@ std::vector<std::string> Split(const std::string& text) {
         const char character = text[i];
         // A comma may also belong to a name.
         const bool endsAtComma = hasAddress || part.find_first_not_of(" \t\r\n") == part.npos;
-        if (!quoted && (character == '\r' || character == '\n') && LacksAtSign(part) &&
-            !IsBeforeBracket(text, i)) {
+        if (!quoted && (character == '\r' || character == '\n') &&
+            ((LacksAtSign(part) && !IsBeforeBracket(text, i)) || EndsTableRow(text, i, part))) {
             finish(true);
             continue;
         }

@@ -85,6 +85,9 @@ TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
         {"（ann@x.test）。", {"ann@x.test|ann@x.test"}},
         // As an office program shows those without a name.
         {"'ann@x.test'; 'bob@x.test'", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
+        // The words of a sentence name nobody.
+        {"ann@x.test and bob@x.test", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
+        {"an ann@x.test и bob@x.test", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
     };
     for (const auto& [text, expected] : cases) {
         texts_t read;

@@ -1,6 +1,7 @@
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
 
 #include "DllUIWrapper/helper/format/NameText.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/helper/AddressText.h"
 #include "platform/mailwire/record/AddressLook.h"
 
@@ -153,6 +154,12 @@ std::string WithoutMarks(std::string address) {
     return address;
 }
 
+// As in "ann@x.test and bob@x.test". Who sees "and" among the recipients takes it out, and Bob with it.
+bool IsJoiningWord(const std::string& name) {
+    const bool isSmall = !name.empty() && std::islower(static_cast<unsigned char>(name.front()));
+    return name.find(' ') == name.npos && (isSmall || Wide(name).size() == 1);
+}
+
 // Names and addresses with only blanks between them, as a table gives them. None when one can't be read.
 std::vector<smtpAddress_t> ReadWords(const std::string& text) {
     std::vector<std::string> words;
@@ -165,12 +172,14 @@ std::vector<smtpAddress_t> ReadWords(const std::string& text) {
     std::vector<smtpAddress_t> recipients;
     std::string name;
     for (const std::string& word : words) {
-        if (IsAddress(word))
-            recipients.push_back({name.empty() ? word : Unquote(std::exchange(name, "")), word});
-        else if (word.find('@') != word.npos)
+        if (IsAddress(word)) {
+            const std::string before = std::exchange(name, "");
+            recipients.push_back({before.empty() || IsJoiningWord(before) ? word : Unquote(before), word});
+        } else if (word.find('@') != word.npos) {
             return {};
-        else
+        } else {
             name += (name.empty() ? "" : " ") + word;
+        }
     }
     return recipients;
 }

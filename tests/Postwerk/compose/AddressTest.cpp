@@ -303,6 +303,15 @@ TEST_F(AddressTest, BackspaceRemovesWhoWasClickedAndThenTheLast) {
     EXPECT_TRUE(window.Holds("body.textContent.includes('typed')"));
 }
 
+TEST_F(AddressTest, BackspaceRemovesWhoWasClickedInAnotherFieldThanTheOneInUse) {
+    window.TypeInto("to", L"a@x.org;b@x.org;");
+    window.TypeInto("cc", L"c@x.org;");
+    Click(window.TokenViews("to")[0]->FindChild("title"));
+    PressKey(KeyBackspace);
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"b"));
+    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"c"));
+}
+
 TEST_F(AddressTest, BackspaceTakesSelectedTextAndNotWhoStandsBeforeIt) {
     window.TypeInto("to", L"ann@x.org;ben@");
     PressKey(KeyHome, Shift);

@@ -116,7 +116,8 @@ void GridView::ClickByKey() {
     const CMiniComPointerT<Control> tile(CurrentRow());
     if (!tile)
         return;
-    if (const CMiniComPointerT<Control> clickable = FindClickable(*tile))
+    const CMiniComPointerT<Control> clickable(FindClickable(*tile));
+    if (clickable && !tile->HasHandler(ZQ::UI::GuiEvent::DoubleClick))
         clickable->Fire(ZQ::UI::GuiEvent::Click);
     else
         tile->Fire(ZQ::UI::GuiEvent::DoubleClick);

@@ -406,6 +406,29 @@ TEST_F(WindowTest, TypingGoesOnWhenAFileIsTakenOff) {
     EXPECT_TRUE(window["editor"]->HasFocus());
 }
 
+TEST_F(WindowTest, DeleteTakesOffTheFileThatWasClickedLast) {
+    Compose window(context);
+    window.Attach({MakeFile("plan.txt", "plan"), MakeFile("map.txt", "map")});
+    window.Write("Here");
+    const auto click = [&](const char* control, int y) {
+        const auto place = window[control]->GetRect();
+        ClickAt(window->GetNativeWindow(), place.x + 100, place.y + y);
+    };
+    click("attachment_panel", 24);
+    Type(L"x");
+    PressKey(ZQ::Types::KeyBackspace);
+    click("attachment_panel", 24);
+    click("subject", 5);
+    PressKey(ZQ::Types::KeyDelete);
+    EXPECT_THAT(window->GetFileList(), SizeIs(2));
+    click("attachment_panel", 24);
+    PressKey(ZQ::Types::KeyDelete);
+    PressKey(ZQ::Types::KeyDelete);
+    ASSERT_THAT(window->GetFileList(), SizeIs(1));
+    EXPECT_EQ(window->GetFileList()[0]->GetName(), "map.txt");
+    EXPECT_TRUE(window.Holds("body.textContent.startsWith('Here')"));
+}
+
 TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {
     const int id =
         account.AddMail({.folderId = inbox,

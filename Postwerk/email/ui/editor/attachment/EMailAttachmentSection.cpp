@@ -35,6 +35,7 @@ public:
         m_close.Attach(FindControl("close"), [this] { m_section.Delete(m_file->GetCID()); });
         SetOnGotHoverCallback([this] { m_close.SetVisible(1); });
         SetOnLoseHoverCallback([this] { m_close.SetVisible(2); });
+        SetOnClick([this] { m_section.Pick(m_file->GetCID()); });
         SetOnDbClick([this] { m_section.Open(*m_file); });
         SetRClick([this] { __ShowMenu(); });
     }
@@ -46,6 +47,7 @@ public:
         SetToolTip(name);
         UI::ShowFileIcon(m_icon, file->GetName());
         m_cloudMark.SetVisible(file->GetFileType() == draft_file_cloud);
+        GetControl()->SetState(m_section.IsPicked(*file));
     }
 
 private:
@@ -100,6 +102,7 @@ bool CEMailAttachmentSection::AddFiles(const draft_attachment_list_t& files) {
 }
 
 void CEMailAttachmentSection::Delete(const std::string& cid) {
+    m_picked.clear();
     const auto found = std::ranges::find(m_files, cid, &CDraftAttachmentInfo::GetCID);
     if (found == m_files.end())
         return;
@@ -107,6 +110,20 @@ void CEMailAttachmentSection::Delete(const std::string& cid) {
     if (m_files.empty())
         m_view->SetPanelViewVisable(0);
     m_view->NotifySelectChanged();
+}
+
+void CEMailAttachmentSection::Pick(const std::string& cid) {
+    if (std::exchange(m_picked, cid) != cid)
+        m_view->NotifySelectChanged();
+    if (!cid.empty())
+        CallCopy(m_onPicked);
+}
+
+bool CEMailAttachmentSection::DeletePicked() {
+    if (m_picked.empty())
+        return false;
+    Delete(std::string(m_picked));
+    return true;
 }
 
 void CEMailAttachmentSection::Open(const CDraftAttachmentInfo& file) {

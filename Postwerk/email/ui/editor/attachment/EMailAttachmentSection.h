@@ -16,6 +16,11 @@ public:
     bool AddFiles(const draft_attachment_list_t& files);
     const draft_attachment_list_t& GetFileList() const { return m_files; }
     void Delete(const std::string& cid);
+    // By a click, for the next key. Empty: none.
+    void Pick(const std::string& cid);
+    bool IsPicked(const CDraftAttachmentInfo& file) const { return file.GetCID() == m_picked; }
+    bool DeletePicked();
+    void SetOnPicked(std::function<void()> picked) { m_onPicked = std::move(picked); }
     void Open(const CDraftAttachmentInfo& file);
 
     int GetCellCount() override { return int(m_files.size()); }
@@ -28,7 +33,8 @@ public:
 private:
     draft_attachment_list_t m_files;
     IEMailEditorAttachmentAction* m_view = nullptr;
-    std::function<void()> m_openCloud;
+    std::function<void()> m_openCloud, m_onPicked;
+    std::string m_picked;
 };
 
 } // namespace Varnu::PluginNS

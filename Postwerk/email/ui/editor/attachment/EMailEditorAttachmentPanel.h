@@ -33,6 +33,10 @@ public:
     }
     // The panel has gone with the keyboard in it.
     void SetOnKeyboardLeft(const std::function<void()>& left) { m_keyboardLeft = left; }
+    // A click on a file. The next key may delete it.
+    void SetOnPicked(const std::function<void()>& picked) { m_section.SetOnPicked(picked); }
+    void Unpick() { m_section.Pick({}); }
+    bool DeletePicked() { return m_section.DeletePicked(); }
     const draft_attachment_list_t& GetFiles() const override { return m_section.GetFileList(); }
     void RefreshUIList();
 

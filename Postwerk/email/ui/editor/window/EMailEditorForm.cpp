@@ -117,6 +117,13 @@ void CEMailEditorForm::__BuildAttachments() {
         [this] { m_splitter.SetVisible(m_attachments.IsPanelViewVisable()); });
     m_attachments.SetOnKeyboardLeft([this] { m_editor.SetFocus(); });
 
+    // A click on a file means it for the next key, until something else is clicked. What takes the keyboard
+    // then shows in KeyDown, and the mouse's way to the buttons leads across the page.
+    m_attachments.SetOnPicked([this] { m_editor.SetFocus(); });
+    const auto unpick = [this] { m_attachments.Unpick(); };
+    m_ground.Attach(FindControl("email_editor"), unpick);
+    m_page.SetOnLoseHoverCallback(unpick);
+
     const auto add = BindWeak(weak_from_this(), &CEMailEditorForm::__AddFilesToAttachmentPanel);
     m_editor.SetJSDropCallback(add);
     // Later, as the program that the files come from waits until the drop is over.
@@ -275,6 +282,9 @@ void* CEMailEditorForm::QueryInterface(const std::string& name) {
 }
 
 void CEMailEditorForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) {
+    const bool deletes = info.key == ZQ::Types::KeyDelete || info.key == ZQ::Types::KeyBackspace;
+    handled = deletes && m_page.GetControl()->HasFocus() && m_attachments.DeletePicked();
+    m_attachments.Unpick();
     if (info.ctrl && info.key == 'S')
         __IsAppointment() ? __SaveAppointment(false) : __OnBtnSaveDraft(false);
     else if (info.ctrl && info.key == 'V')

@@ -123,7 +123,7 @@ private:
     UI::CChromeView m_page;
     CAwaitedQuotation m_quotation{m_page};
     CEMailEditorAttachmentPanel m_attachments;
-    UI::CPanelView m_splitter;
+    UI::CPanelView m_ground, m_splitter;
     UI::CTextView m_captionTitle, m_captionSuffix, m_saveMessage;
     std::list<UI::CButton> m_buttons;
     boost::shared_ptr<IEMailCalendarPanelAction> m_meeting;

@@ -53,6 +53,16 @@ TEST(HotKeys, EscapeThatIsHeldDownAnswersNoQuestion) {
     EXPECT_EQ(**answer, AnswerYes);
 }
 
+// It sends the mail in other programs. The letter took the place of the marked words.
+TEST(Keys, ALetterWithAltIsNotTyped) {
+    const TestWindow window(R"(<window width="300" height="200"><edit name="text"/></window>)");
+    window["text"]->SetText(L"words");
+    TheDesktop().Activate(window.Get());
+    window["text"]->SetFocus();
+    TheDesktop().Start({"xdotool", "key", "ctrl+a", "alt+s", "End", "1"});
+    EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return window["text"]->GetText() == std::wstring(L"words1"); }));
+}
+
 // A reminder that keeps out of the mouse's way would come under it.
 TEST(Pointer, IsWhereItWentOverOtherProgramsAfterAKeyHasActedForIt) {
     CMiniComPointerT<IPlatformWindowFeature> windows;

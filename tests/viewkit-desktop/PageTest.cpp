@@ -44,8 +44,8 @@ TEST(Page, LeavesTheKeyboardToAnotherProgramWhenItComesInANewProcess) {
     }
 }
 
-// They make a link of them, or choose a font, in other programs. The words were gone.
-TEST(Page, KeepsTheMarkedWordsAtCtrlKAndCtrlD) {
+// They make a link of them, choose a font or send the mail there. The words were gone.
+TEST(Page, KeepsTheMarkedWordsAtTheCommandsOfOtherPrograms) {
     const TestWindow window(R"(<window width="400" height="300"><browser name="page" weight="1"/></window>)");
     auto* const page = window.As<IChromeViewAction>("page", "IChromeViewAction");
     const CMiniComPointerT<DocumentEvents> document(new DocumentEvents);
@@ -68,7 +68,7 @@ TEST(Page, KeepsTheMarkedWordsAtCtrlKAndCtrlD) {
     ASSERT_TRUE(becomes("document.hasFocus()", "true"));
     page->CallJS("document.body.focus(); getSelection().selectAllChildren(document.body);");
     ASSERT_TRUE(becomes("getSelection()", "words"));
-    TheDesktop().Start({"xdotool", "key", "ctrl+k", "ctrl+d", "End", "1"});
+    TheDesktop().Start({"xdotool", "key", "ctrl+k", "ctrl+d", "alt+s", "End", "1"});
     EXPECT_TRUE(becomes("document.body.innerText", "words1")) << told;
 }
 

@@ -177,6 +177,14 @@ bool IsRepeated(const QKeyEvent& event) {
     return event.type() == QEvent::KeyPress && isRepetition;
 }
 
+// The way to a menu or a command, as to "Send" in other programs. Qt's fields and the browser engine would
+// type its letter, in the place of what is marked.
+bool IsCommand(const QWidget& receiver, const QKeyEvent& event) {
+    const auto modifiers = event.modifiers() & (Qt::AltModifier | Qt::ControlModifier);
+    return modifiers == Qt::AltModifier && receiver.testAttribute(Qt::WA_InputMethodEnabled) &&
+           !event.text().isEmpty() && event.text().front().isPrint();
+}
+
 } // namespace
 
 const InputMoment& LastInput() {
@@ -207,7 +215,8 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
     }
     switch (event->type()) {
     case QEvent::KeyPress:
-        if (!KeyTaken(receiver, static_cast<QKeyEvent*>(event)))
+        if (!KeyTaken(receiver, static_cast<QKeyEvent*>(event)) &&
+            !IsCommand(*receiver, *static_cast<QKeyEvent*>(event)))
             return deliver();
         event->accept();
         return true;

@@ -893,6 +893,21 @@ TEST_F(ContentTest, ThePersonWritesOnBelowAPastedTable) {
     }
 }
 
+TEST_F(ContentTest, DeleteTakesAnEmptyLineAboveATableAndNotTheTable) {
+    const std::string table = "<table><tbody><tr><td>Soup</td><td>4</td></tr></tbody></table>";
+    for (const std::string& below : {table, "\n<div>" + table + "</div>"}) {
+        const std::string text = "<div>Menu</div><div id=\"line\"><br></div>" + below;
+        Load(text);
+        Value("getSelection().collapse(document.getElementById('line'), 0)");
+        PressKey(ZQ::Types::KeyDelete);
+        ASSERT_TRUE(Becomes("<div>Menu</div>" + below));
+        Type(L"x");
+        EXPECT_TRUE(Becomes(HasSubstr("<td>xSoup</td><td>4</td>")));
+        Value("Steps.undo(), Steps.undo()");
+        EXPECT_EQ(Body(), text);
+    }
+}
+
 TEST_F(ContentTest, WhatIsPutOverAWholeTableTakesItsPlace) {
     const auto table = [](const std::string& sum) {
         return "<table><tbody><tr><td style=\"background: red;\"><b>Sum</b></td><td>a</td></tr>"

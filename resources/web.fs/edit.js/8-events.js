@@ -30,6 +30,8 @@ function onKey(event) {
     Caret.range?.collapsed === false ? runStep('indent') : Steps.make(() => Style.keepPicked(() => Indent.write()));
   else if (key === 'Backspace' && !event.shiftKey && Indent.isBefore(Caret.range))
     Steps.make(() => Indent.takeBack());
+  else if (key === 'Delete' && !event.shiftKey && tableBelowEmptyLine())
+    joinTable(tableBelowEmptyLine());
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     Steps.make(() => { Bulk.run('insertNewlineInQuotedContent'); Fit.watch(); });
   else if (key === 'Home' && Caret.isOnEmptyLine) // the engine would go to the top of the mail
@@ -43,6 +45,25 @@ function onKey(event) {
   else
     return;
   event.preventDefault();
+}
+
+// The engine would mark the table instead of deleting the line, and the next key would take the place of that.
+function tableBelowEmptyLine() {
+  const line = Caret.range?.collapsed && Caret.element.closest('div, p');
+  if (!line || line.textContent.trim() || line.querySelector('br ~ br, hr, img, table'))
+    return null;
+  let next = line.nextSibling;
+  while (next instanceof Text && !next.data.trim())
+    next = next.nextSibling;
+  const table = next?.nodeName === 'DIV' ? next.firstElementChild : next;
+  return table?.nodeName === 'TABLE' && !isQuoted(table) && (table === next || !textBefore(table)) ? table : null;
+}
+
+function joinTable(table) {
+  Steps.make(() => {
+    Steps.replace(Caret.element.closest('div, p'));
+    getSelection().collapse(table.querySelector('td, th') ?? table, 0);
+  });
 }
 
 // What the Tab key writes goes as it has come. The engine makes the same blanks of it as of those that are typed.

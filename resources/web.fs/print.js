@@ -154,10 +154,16 @@ function fitPaper() {
     openWindows();
     takeInMargin();
     const boxes = widthOfBoxes();
-    body.style.width = 0;
     // What reads from the right runs out to the left, which counts only where all reads so.
-    const widths = ['rtl', 'ltr'].map(side => (body.dir = side, body.scrollWidth));
-    const widest = Math.max(boxes, ...widths);
+    const widthAt = width => {
+        body.style.width = `${width}px`;
+        return Math.max(...['rtl', 'ltr'].map(side => (body.dir = side, body.scrollWidth)));
+    };
+    let widest = Math.max(PAPER, boxes, widthAt(0));
+    // On a wider page, a centred box begins further right, and so does a table that is wider than the box.
+    const missing = widthAt(widest) - widest;
+    if (missing > 0 && widthAt(widest + 2 * missing) <= widest + 2 * missing)
+        widest += 2 * missing;
     body.style.setProperty('--fit', Math.min(1, PAPER / widest));
     body.style.setProperty('--fit-across', Math.min(1, across / widest));
     body.style.width = '';

@@ -257,6 +257,17 @@ TEST_F(MailBody, IsPrintedWithAPictureAsWideAsSentBesideACellThatTakesAllTheWidt
     EXPECT_EQ(paper.page.Eval("document.images[1].clientWidth === document.images[2].clientWidth"), "true");
 }
 
+TEST_F(MailBody, IsPrintedWithAllColumnsOfATableThatIsWiderThanItsCentredBox) {
+    const Paper paper(
+        account.Context(),
+        Add(Html("<div style=\"max-width:600px;margin:0 auto\"><table width=\"760\"><tr><td>Total"
+                 "</td><td align=\"right\">24.99</td></tr></table></div>")));
+    EXPECT_TRUE(
+        paper.page.Becomes("(body => { const fit = body?.style.getPropertyValue('--fit');"
+                           "if (fit) body.style.width = `${650 / fit}px`;"
+                           "return !!fit && body.scrollWidth <= body.clientWidth; })($('.print-body'))"));
+}
+
 // The engine cuts boxes in a line through at the end of a page.
 TEST_F(MailBody, IsPrintedWithALongColumnThatBreaksBetweenItsLines) {
     const std::string column = "<div style=\"display:inline-block;vertical-align:top;width:";

@@ -13,8 +13,10 @@ style.replaceSync(`
     .name:not(:empty) + .address::before { content: ' <'; }
     .name:not(:empty) + .address::after { content: '>'; }
     /* What the program says stands above the mail, which draws nothing there, however it pulls itself upwards. */
-    .print-body { display: flow-root; zoom: var(--fit, 1); clip-path: inset(0 -100vmax -1000000px); }
-    @media print and (orientation: landscape) { .print-body { zoom: var(--fit-across, 1); } }
+    .print-body { display: flow-root; zoom: var(--fit, 1); clip-path: inset(0 -100vmax -1000000px); --page: none; }
+    @media print { .print-body { --page: calc(94vh / var(--fit, 1)); } }
+    @media print and (orientation: landscape) {
+        .print-body { zoom: var(--fit-across, 1); --page: calc(94vh / var(--fit-across, 1)); } }
     .print-subject, .print-head, .print-body.plain, .print-body :is(pre, code, tt, kbd, samp) {
         font-variant-ligatures: none; }
     .print-body { line-height: 1.57; } /* The font's own is one height for all letters, and a mail has larger ones. */
@@ -147,6 +149,27 @@ function breakColumns() {
     }
 }
 
+// A picture is cut through at the end of a page where it is higher than one, be it a label or a phone's picture of a ticket with
+// its code, or where it stands in a flexible box. So it becomes as high as the page, unless its words would be too small then, and
+// the box stays together.
+function keepPicturesWhole() {
+    const lowestPage = 600, longest = 1900, pictures = [...body.querySelectorAll('img')];
+    const rows = [...body.querySelectorAll('*')].filter(box =>
+        box.clientHeight < lowestPage && box.querySelector('img') && getComputedStyle(box).display === 'flex');
+    for (const {style} of pictures.filter(({clientHeight}) => clientHeight > lowestPage && clientHeight < longest)) {
+        style.setProperty('max-height', 'var(--page)', 'important');
+        style.setProperty('object-fit', 'contain', 'important');
+    }
+    for (const row of rows)
+        row.style.breakInside = 'avoid';
+    for (const picture of pictures) { // else each stays with the next one, and two of them may be higher than a page
+        let lines = picture.parentElement;
+        while (getComputedStyle(lines).display === 'inline')
+            lines = lines.parentElement;
+        lines.style.orphans = lines.style.widows = 1;
+    }
+}
+
 // What can't become as narrow as the paper gets smaller on it.
 function fitPaper() {
     const across = 910;
@@ -169,6 +192,7 @@ function fitPaper() {
     body.style.width = '';
     giveRoom();
     breakColumns();
+    keepPicturesWhole();
 }
 
 function fetchMissing() {
@@ -197,6 +221,7 @@ body.addEventListener('load', ({target}) => keepShape(target), true);
 addEventListener('load', () => { // of some pictures, only they themselves tell how large they are
     giveRoom();
     breakColumns();
+    keepPicturesWhole();
 });
 markKind();
 keepLook();

@@ -8,6 +8,7 @@
 #include "platform/viewkit/Exchange.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/ViewkitBrowser/WebServer.h"
+#include "tests/mailwire/servers/Command.h"
 #include "tests/support/Repeat.h"
 #include "tests/viewkit/Helpers.h"
 
@@ -19,6 +20,16 @@ using MailBody = StoredMailTest;
 
 constexpr char kFitsItsFrame[] =
     "(root => root.scrollHeight - root.clientHeight)(frames()[0].documentElement) <= 0";
+
+// The file that it is printed to.
+std::string Print(const Paper& paper) {
+    std::filesystem::remove("mail.pdf");
+    AnswerFilePanel({std::filesystem::absolute("mail.pdf").wstring()});
+    Click(paper.window->FindControl("btn_print"));
+    const auto printed = [] { return Varnu::FileContentHelper::Load(std::string("mail.pdf")); };
+    EXPECT_TRUE(WaitFor([&] { return printed().find("%%EOF") != std::string::npos; }));
+    return printed();
+}
 
 } // namespace
 
@@ -197,11 +208,7 @@ TEST_F(MailBody, OfATextProcessorBeginsOnTheFirstPageOfItsPrint) {
                               "WordSection1}</style>"));
     const Paper paper(account.Context(), mail);
     EXPECT_TRUE(paper.page.Becomes("!!$('.WordSection1')"));
-    AnswerFilePanel({std::filesystem::absolute("word.pdf").wstring()});
-    Click(paper.window->FindControl("btn_print"));
-    const auto printed = [] { return Varnu::FileContentHelper::Load(std::string("word.pdf")); };
-    EXPECT_TRUE(WaitFor([&] { return printed().find("%%EOF") != std::string::npos; }));
-    EXPECT_THAT(printed(), testing::HasSubstr("/Count 1"));
+    EXPECT_THAT(Print(paper), testing::HasSubstr("/Count 1"));
 }
 
 TEST_F(MailBody, HasRoomForEachLineOfLargeLettersOnPaper) {
@@ -255,6 +262,28 @@ TEST_F(MailBody, IsPrintedWithAPictureAsWideAsSentBesideACellThatTakesAllTheWidt
     const Paper paper(account.Context(), mail);
     EXPECT_TRUE(paper.page.Becomes("document.images[0]?.clientWidth", "40"));
     EXPECT_EQ(paper.page.Eval("document.images[1].clientWidth === document.images[2].clientWidth"), "true");
+}
+
+// As a phone's pictures of tickets are. They were cut through at the end of each page.
+TEST_F(MailBody, IsPrintedWithEachHighPictureOnAPageOfItsOwn) {
+    const int mail =
+        Add(Html("<p>" + Repeat("<img src=\"cid:1.a.png\" width=\"600\" height=\"1600\">", 4) + "</p>"));
+    AddPart(mail, "a.png", Picture(), true);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("document.images[3]?.naturalWidth", "40"));
+    EXPECT_THAT(Print(paper), testing::HasSubstr("/Count 5"));
+}
+
+// As the code of a ticket is.
+TEST_F(MailBody, IsPrintedWithThePictureOfAFlexibleBoxOnOnePage) {
+    const int mail = Add(Html("<p style=\"height:750px\">Seat 7</p><div style=\"display:flex\"><img "
+                              "src=\"cid:1.a.png\" width=\"300\" height=\"300\"><p>Row 12</p></div>"));
+    AddPart(mail, "a.png", Picture(), true);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));
+    Print(paper);
+    const std::string pictures = RunCommand({"pdfimages", "-list", "mail.pdf"});
+    EXPECT_EQ(std::ranges::count(pictures, '\n'), 3) << pictures; // two lines of headings
 }
 
 TEST_F(MailBody, IsPrintedWithAllColumnsOfATableThatIsWiderThanItsCentredBox) {

@@ -45,6 +45,7 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html:is(.plain, .copied):not(.quote) [data-quoted] { display: none; } /* or its lines would be copied as empty ones */
     pre { white-space: pre-wrap; }
     img { overflow: hidden; max-width: var(--width); }
+    :where(img) { flex-shrink: 0; } /* what hides its overflow would shrink to nothing beside words */
     :not(td, td *) > img { max-width: 100%; }
     img[background] { max-width: var(--width) !important; }
     :not(td, td *) > img[background] { max-width: 100% !important; }

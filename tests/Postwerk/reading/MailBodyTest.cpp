@@ -315,6 +315,16 @@ TEST_F(MailBody, IsPrintedWithALongColumnThatBreaksBetweenItsLines) {
         "flow-root inline-block"));
 }
 
+// The code of a ticket became too small to be read by a machine.
+TEST_F(MailBody, ShowsAPictureAsWideAsSentBesideWordsInAFlexibleBox) {
+    const int mail = Add(Html("<div style=\"display:flex\"><img src=\"cid:1.a.png\"><p>" +
+                              Repeat("word ", 200) + "</p></div>"));
+    AddPart(mail, "a.png", Picture(), true);
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0]?.clientWidth", "40"));
+}
+
 TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     const Pane pane(account.Context());
     const std::string head = "<p style=\"overflow:hidden;white-space:nowrap;";

@@ -6,6 +6,8 @@
 #include "platform/quote/Markup.h"
 #include "platform/quote/Styles.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
@@ -28,10 +30,13 @@ constexpr std::size_t kMostMediaRules = 1000;
 // It fills each place of a table that a cell covers, and stands still over cells that cover thousands of rows
 // and columns.
 constexpr std::size_t kMostCovered = 200'000;
+// It looks for the place of each beside all others, which takes minutes for tens of thousands.
+constexpr std::size_t kMostFloating = 5000;
 // No page gets narrower than the longest word in its tables. Below the button of a sign-in mail, that is
 // often an address of hundreds of letters.
 constexpr std::size_t kLongestWord = 60;
 constexpr std::size_t kPieceOfWord = 30;
+constexpr const char* kFloat = "float:";
 
 // The classes and ids that the program's own pages and its editor go by. A quoted mail keeps the class with
 // its id, which its style sheet names.
@@ -130,6 +135,8 @@ public:
         if (selectors > kMostSelectors || selectors * CountPlaces() > kMostComparisons ||
             CountInSheet("@media ") > kMostMediaRules)
             m_clean.styleSheet.clear();
+        if (CountFloating() > kMostFloating)
+            LetNothingFloat();
         Finish(m_clean.nodes);
         return std::move(m_clean);
     }
@@ -170,6 +177,34 @@ private:
             count += node.IsText() ? 0 : depths.back() + kToApply;
         }
         return count;
+    }
+
+    static bool IsAligned(const Node& node) {
+        return IsOneOf(node.tag, {"img", "table"}) &&
+               IsOneOf(Varnu::AsciiText::Lower(node.Get("align")), {"left", "right"});
+    }
+
+    // Half of all may be meant by a sheet that lets anything float.
+    std::size_t CountFloating() const {
+        const std::size_t bySheet =
+            Varnu::AsciiText::ContainsNoCase(m_clean.styleSheet, kFloat) ? m_clean.nodes.size() / 2 : 0;
+        return bySheet + std::ranges::count_if(m_clean.nodes, [](const Node& node) {
+                   return IsAligned(node) || Varnu::AsciiText::ContainsNoCase(node.Get("style"), kFloat);
+               });
+    }
+
+    void LetNothingFloat() {
+        const auto change = [](std::string& css) {
+            boost::ireplace_all(css, kFloat, "clear:", std::locale::classic());
+        };
+        change(m_clean.styleSheet);
+        for (Node& node : m_clean.nodes) {
+            if (IsAligned(node))
+                std::erase_if(node.attributes, [](const Attribute& old) { return old.name == "align"; });
+            for (Attribute& attribute : node.attributes)
+                if (attribute.name == "style")
+                    change(attribute.value);
+        }
     }
 
     Node MakeRoot() {

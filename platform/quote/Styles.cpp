@@ -29,9 +29,10 @@ bool IsAllowedProperty(const std::string& name) {
     // sight.
     const bool changesKeys = name.find("user-") != name.npos;
     const bool isLate = name.find("transition") != name.npos;
-    // The engine can take minutes to fill a hundred thousand columns, or to let words flow around large
-    // shapes.
+    // The engine can take minutes to fill a hundred thousand columns, to let words flow around large shapes,
+    // or to draw a line around all that hundreds of boxes hold.
     return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) && !changesKeys && !isLate &&
+           !name.starts_with("outline") &&
            !IsOneOf(name, {"position", "behavior", "-moz-binding", "content-visibility", "columns",
                            "column-count", "column-width", "-webkit-columns", "-webkit-column-count",
                            "-webkit-column-width", "shape-outside"});
@@ -84,8 +85,8 @@ std::string WriteToken(const CssToken& token, std::string_view signs, Addresses&
     switch (token.kind) {
     case CssToken::Blank:
         return " ";
-    case CssToken::Name:
-        return IsPlainCssName(token.text) ? token.text : "";
+    case CssToken::Name: // the engine takes minutes over a wave below words that stand far apart
+        return Lower(token.text) == "wavy" ? "solid" : IsPlainCssName(token.text) ? token.text : "";
     case CssToken::Hash:
         return std::ranges::all_of(token.text, IsCssNameCharacter) ? "#" + token.text : "";
     case CssToken::Number:

@@ -147,6 +147,8 @@ TEST(Cleaning, WritesDeclarationsAnew) {
               "font:1px &quot;A b&quot;;top:0"},
              {"columns:1px;background:repeating-linear-gradient(red,blue .01px);top:0", "top:0"},
              {"float:left;shape-outside:linear-gradient(red,transparent)", "float:left"},
+             {"outline:1px solid;Outline-Style:solid;text-decoration:underline WAVY red",
+              "text-decoration:underline solid red"},
              {"a:expression(x);b:var(--x);c:image-set('x');d:'<';e:x\\(;top:0", "top:0"},
              {"a:url(file:///x);b:\\75rl(x.png);c:url( 'http://x/a;b' )", "c:url(&quot;http://x/a;b&quot;)"},
              {"a:ur/**/l(x);b:'open\n;top:0", "top:0"},

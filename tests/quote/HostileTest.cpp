@@ -94,6 +94,21 @@ TEST(Hostile, ItsTablesHaveNoCountlessPlaces) {
     EXPECT_EQ(countSpans("</tr><col span=1000>", 60), 200);
 }
 
+// The engine looks for the place of each beside all others.
+TEST(Hostile, LetsNotCountlessBoxesFloat) {
+    const auto floats = [](const std::string& sheet, const std::string& box, int boxes) {
+        const std::string body = ProcessMail(sheet + "<p>" + Repeat(box, boxes), 7).body;
+        return body.find("loat:") != body.npos || body.find("align=") != body.npos;
+    };
+    for (const auto& [sheet, box] : std::vector<std::pair<std::string, std::string>>{
+             {"", "<b style='Float:left'>x</b>"},
+             {"", "<img align=Right width=9>"},
+             {"<style>b{float:left}</style>", "<b></b><b></b>"}}) {
+        EXPECT_TRUE(floats(sheet, box, 3'000)) << sheet << box;
+        EXPECT_FALSE(floats(sheet, box, 6'000)) << sheet << box;
+    }
+}
+
 // A page that asks for tens of thousands shows no other mail for a minute.
 TEST(Hostile, NamesNoMorePartsThanAMailHas) {
     const auto mail = ProcessMail(Repeat("<img src=cid:#>", 1'500) + "<img alt=again src=cid:0>", 7);

@@ -11,6 +11,8 @@ namespace {
 using Varnu::AsciiText::Lower;
 
 constexpr int kDeepestMediaRule = 4;
+// The engine draws each shadow of a list, and each picture of a ground: minutes for thousands.
+constexpr std::size_t kLongestValue = 1000; // tokens
 
 // Words that nobody sees here would be read by others when the mail is forwarded: many programs know no style
 // sheet. What hides words in a usual way is seen to then.
@@ -134,8 +136,8 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
             name.size() == 1 && name[0].kind == CssToken::Name ? Lower(name[0].text) : "";
         if (!IsAllowedProperty(property) || (mayStand && !mayStand(property)))
             continue;
-        if ((HasUrl(rest) && (mayStand || property == "cursor")) || CutsWords(property, rest) ||
-            WritesWords(property, rest))
+        if (rest.size() > kLongestValue || (HasUrl(rest) && (mayStand || property == "cursor")) ||
+            CutsWords(property, rest) || WritesWords(property, rest))
             continue;
         // The ground that it stands on remains, or white words would stand on white.
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,

@@ -94,6 +94,18 @@ TEST(Hostile, ItsTablesHaveNoCountlessPlaces) {
     EXPECT_EQ(countSpans("</tr><col span=1000>", 60), 200);
 }
 
+// The engine draws each.
+TEST(Hostile, CastsNotCountlessShadows) {
+    const auto isKept = [](const std::string& property, int shadows) {
+        const std::string css = property + ":0 0 9px red" + Repeat(",1px 0 9px red", shadows - 1);
+        return ProcessMail("<p style='" + css + "'>x", 7).body.find("shadow") != std::string::npos;
+    };
+    for (const char* property : {"text-shadow", "box-shadow"}) {
+        EXPECT_TRUE(isKept(property, 50)) << property;
+        EXPECT_FALSE(isKept(property, 5'000)) << property;
+    }
+}
+
 // The engine looks for the place of each beside all others.
 TEST(Hostile, LetsNotCountlessBoxesFloat) {
     const auto floats = [](const std::string& sheet, const std::string& box, int boxes) {

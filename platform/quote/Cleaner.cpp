@@ -184,10 +184,10 @@ private:
                IsOneOf(Varnu::AsciiText::Lower(node.Get("align")), {"left", "right"});
     }
 
-    // Half of all may be meant by a sheet that lets anything float.
+    // Hardly more than a quarter of all is meant by an honest sheet that lets anything float.
     std::size_t CountFloating() const {
         const std::size_t bySheet =
-            Varnu::AsciiText::ContainsNoCase(m_clean.styleSheet, kFloat) ? m_clean.nodes.size() / 2 : 0;
+            Varnu::AsciiText::ContainsNoCase(m_clean.styleSheet, kFloat) ? m_clean.nodes.size() / 4 : 0;
         return bySheet + std::ranges::count_if(m_clean.nodes, [](const Node& node) {
                    return IsAligned(node) || Varnu::AsciiText::ContainsNoCase(node.Get("style"), kFloat);
                });

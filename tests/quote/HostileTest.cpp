@@ -115,7 +115,7 @@ TEST(Hostile, LetsNotCountlessBoxesFloat) {
     for (const auto& [sheet, box] : std::vector<std::pair<std::string, std::string>>{
              {"", "<b style='Float:left'>x</b>"},
              {"", "<img align=Right width=9>"},
-             {"<style>b{float:left}</style>", "<b></b><b></b>"}}) {
+             {"<style>b{float:left}</style>", "<b></b><b></b><b></b><b></b>"}}) {
         EXPECT_TRUE(floats(sheet, box, 3'000)) << sheet << box;
         EXPECT_FALSE(floats(sheet, box, 6'000)) << sheet << box;
     }

@@ -55,9 +55,15 @@ bool IsForward(std::string_view text) {
                              "videresendt besked", "videresendt melding", "vidarebefordrat meddelande"});
 }
 
+// As French webmail does: "> Message du 05/03/24 10:12".
+bool TellsTimeBehindSign(std::string_view text) {
+    return text.starts_with("> Message du ") && NamesDate(text, 4);
+}
+
 bool IsSeparator(std::string_view text) {
-    return IsForward(text) || IsRuleWith(text, {"original message", "原始邮件", "邮件原件",
-                                                "ursprüngliche nachricht", "original-nachricht"});
+    return IsForward(text) || TellsTimeBehindSign(text) ||
+           IsRuleWith(text, {"original message", "原始邮件", "邮件原件", "ursprüngliche nachricht",
+                             "original-nachricht"});
 }
 
 enum class Field { None, From, Sent, Date, To, Cc, Subject };

@@ -35,6 +35,8 @@ TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
              "<p>De&nbsp;: Ann<br>Envoyé&nbsp;: 5 mars 2024 10:12<br>À&nbsp;: Bob<br>Objet : Plan</p>earlier",
              "<p><b>Från:</b> Ann<br>Skickat: 5 mars 2024 10:12<br>Till: Bob<br>Ämne: Plan</p>earlier",
              "<p>От: Ann<br>Отправлено: 5 марта 2024 10:12<br>Кому: Bob<br>Тема: Plan</p>earlier",
+             "<blockquote>&gt; Message du 05/03/24 10:12<br>&gt; De : Ann<br>&gt; A : "
+             "Bob<br>earlier</blockquote>",
              "<p><b>差出人:</b> Ann<br>送信日時: 2024年3月5日 10:12<br>宛先: Bob<br>件名: Plan</p>earlier",
              "<p><b>De:</b> ann@example.org<br>Enviada: Terça-feira<br>Para: Bob<br>Assunto: Plan</p>earlier",
              "<div>发件人：ann@example.org</div><div>收件人：博</div><div>主　题：计划</div>earlier",

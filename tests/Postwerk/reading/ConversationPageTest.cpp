@@ -373,9 +373,10 @@ TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     };
     EXPECT_EQ(showsIt(Add(text, "New question")), "true");
     for (const std::string mark : {"FW", "I", "ENC", "VB", "İLT", "[External] [Flat 3] WG", "[Flat 3] AW"}) {
-        const int mail =
-            account.AddMail({inbox, mark + ": Rent", "ben@example.org", 1, GroupOf(Add("Rent")), text});
-        SetReferences(mail);
+        const int first = Add("Rent"),
+                  mail =
+                      account.AddMail({inbox, mark + ": Rent", "ben@example.org", 1, GroupOf(first), text});
+        SetReferences(mail, first);
         EXPECT_EQ(showsIt(mail), mark.ends_with("AW") ? "false" : "true") << mark;
     }
 }
@@ -390,6 +391,26 @@ TEST_F(ConversationPage, ShowsWhatTheFirstMailOfATalkQuotes) {
     pane.ShowMail(next);
     pane.page.Click("$('.mail .top')"); // unfolds the first
     EXPECT_TRUE(pane.page.Becomes("frames().map(mail => mail.body.innerText.includes('Ann'))", "true,false"));
+}
+
+// Below "Does that suit you?" stood the first date alone: the other one was agreed among others.
+TEST_F(ConversationPage, ShowsWhatAnAnswerQuotesThatThePersonNeverGot) {
+    const std::string words = "<p>Shall we have the bazaar on 20 March, in the large hall?</p>";
+    const std::string first = "<p>On 3 May 2026 at 10:05 Ann wrote:</p>" + words;
+    const std::string missing = "<p>On 4 May 2026 at 11:17 Ben wrote:</p><p>The hall is taken. Let us have "
+                                "it on the 27th, and Sam takes the money.</p>";
+    const Pane pane(account.Context());
+    const auto showsQuote = [&](const std::string& quote, bool answersFirst) {
+        const int begun = Add(Html(words));
+        const int answer =
+            AddAnswer(begun, Html("<p>Does that suit you?</p><div data-quoted>" + quote + "</div>"));
+        SetReferences(answer, answersFirst ? begun : 0);
+        pane.ShowMail(answer);
+        return pane.page.Eval("frames().at(-1).body.innerText.includes('wrote')");
+    };
+    EXPECT_EQ(showsQuote(missing + first, false), "true");
+    EXPECT_EQ(showsQuote(first, false), "false"); // a server has given the first mail another id
+    EXPECT_EQ(showsQuote(first, true), "false");
 }
 
 // In another account the ids mean other mails.

@@ -35,14 +35,16 @@ int StoredMailTest::Add(const std::string& text, const std::string& subject) {
 
 int StoredMailTest::AddAnswer(int toMailId, const std::string& text, const std::string& from, int flags) {
     const int id = account.AddMail({inbox, "Re: Subject", from, flags, GroupOf(toMailId), text});
-    SetReferences(id);
+    SetReferences(id, toMailId);
     return id;
 }
 
-void StoredMailTest::SetReferences(int mailId) {
+void StoredMailTest::SetReferences(int mailId, int answeredId) {
     account.Write([&](Store& store) {
         auto mail = store.GetEMailContent(mailId);
         mail->m_references = "earlier@example.org";
+        if (answeredId)
+            mail->m_references += ";" + store.GetEMailContent(answeredId)->m_messageID;
         mail.Update();
     });
 }

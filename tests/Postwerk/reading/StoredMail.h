@@ -19,8 +19,8 @@ protected:
     int Add(const std::string& text, const std::string& subject = "Subject");
     int AddAnswer(int toMailId, const std::string& text, const std::string& from = "ben@example.org",
                   int flags = 1);
-    void SetReferences(int mailId);              // as an answer has
-    std::vector<int> AddConversation(int count); // oldest first, with the texts "mail 1", "mail 2"...
+    void SetReferences(int mailId, int answeredId = 0); // as an answer has; 0: to a mail that isn't here
+    std::vector<int> AddConversation(int count);        // oldest first, with the texts "mail 1", "mail 2"...
     // Gives the part's key. Without bytes it has not been downloaded.
     std::string AddPart(int mailId, const std::string& name, const std::string& bytes, bool isInline = false);
     // Of Dan, with Ben and Cleo, in a year to come. An invitation among the parts is that to "meeting-1".

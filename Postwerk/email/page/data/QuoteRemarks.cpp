@@ -390,4 +390,11 @@ bool AreIn(const letters_t& answer, const std::vector<const letters_t*>& earlier
     return saysMore;
 }
 
+bool BeginsWithOneOf(const letters_t& answer, const std::vector<const letters_t*>& earlier) {
+    constexpr std::size_t kLongestHead = 100;
+    return std::ranges::any_of(earlier, [&](const letters_t* mail) {
+        return CComparison(answer, *mail).GetStart() <= kLongestHead;
+    });
+}
+
 } // namespace Varnu::UI::QuoteRemarks

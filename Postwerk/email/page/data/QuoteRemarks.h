@@ -25,4 +25,7 @@ letters_t Read(std::string_view storedText);
 // that one.
 bool AreIn(const letters_t& answer, const std::vector<const letters_t*>& earlier);
 
+// Whether the quote begins with one of these mails, below no more than who has written it.
+bool BeginsWithOneOf(const letters_t& answer, const std::vector<const letters_t*>& earlier);
+
 } // namespace Varnu::UI::QuoteRemarks

@@ -2,6 +2,7 @@
 
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
@@ -30,6 +31,18 @@ std::vector<int> EarlierMails(CEMailInfo& mail) {
     return ids;
 }
 
+// The last of those that it names. Of what the person has answered, nothing is new to them.
+bool AnswersMissingMail(CEMailInfo& mail) {
+    const auto conversation = mail.GetGroup();
+    const std::string references = mail.GetHeader()->GetRefList();
+    const std::string answered = references.substr(references.rfind(';') + 1);
+    const email_list_t mails = conversation ? conversation->GetEMailList() : email_list_t();
+    return !mail.IsFromPerson() && std::ranges::none_of(mails, [&](const auto& other) {
+        const auto header = other->GetHeader();
+        return header && header->GetMessageId() == answered;
+    });
+}
+
 } // namespace
 
 CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
@@ -38,6 +51,8 @@ CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
         if (AnsweredMail::BringsItsQuote(*mail) || !QuoteRemarks::MayQuote(TextOf(*mail)))
             continue;
         const auto& earlier = m_earlier[mail->GetRecordId()] = EarlierMails(*mail);
+        if (AnswersMissingMail(*mail))
+            m_answerMissing.insert(mail->GetRecordId());
         missing.insert(mail->GetRecordId());
         missing.insert(earlier.begin(), earlier.end());
     }
@@ -67,7 +82,8 @@ std::set<int> CQuotes::FindRemarks() const {
         std::vector<const QuoteRemarks::letters_t*> others;
         for (const int other : earlier)
             others.push_back(&letters[other]);
-        if (QuoteRemarks::AreIn(letters[id], others))
+        if (QuoteRemarks::AreIn(letters[id], others) ||
+            (m_answerMissing.contains(id) && !QuoteRemarks::BeginsWithOneOf(letters[id], others)))
             found.insert(id);
     }
     return found;

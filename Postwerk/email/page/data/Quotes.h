@@ -19,11 +19,13 @@ public:
 
     std::size_t GetSize() const; // of the texts
 
-    // The mails in whose quotes somebody has written something.
+    // The mails whose quotes say something that stands in no earlier mail: somebody has written it between
+    // the lines, or in a mail that the person never got.
     std::set<int> FindRemarks() const;
 
 private:
     std::map<int, std::vector<int>> m_earlier; // by mail
+    std::set<int> m_answerMissing;             // mails that answer one which isn't here
     std::map<int, std::string> m_texts;
 };
 

@@ -7,25 +7,59 @@
 #include "platform/viewkit/image/Image.h"
 #include "platform/viewkit/layout/LayoutFile.h"
 
+#include <QDeadlineTimer>
 #include <QDesktopServices>
+#include <QFile>
+#include <QGuiApplication>
 #include <QIcon>
 #include <QMimeDatabase>
+#include <QProcess>
+#include <QStandardPaths>
 #include <QUrl>
+
+#include <unistd.h>
 
 namespace Viewkit {
 namespace {
 
 std::function<void(const std::string&)> s_testOpener;
 
+void TellThatNothingOpens() {
+    Services()->GetDialogService()->Toast(
+        TextOfId("No program on this computer opens this.").toStdWString().c_str());
+}
+
+// As the toolkit does it on an X desktop, but that doesn't wait for the answer. False where it has other
+// ways.
+bool AskDesktop(const QUrl& url) {
+    constexpr int kNoProgram = 3, kRefused = 4;
+    constexpr int kPatience = 10'000; // milliseconds; later it is the opened program that has ended
+    const QString opener = QStandardPaths::findExecutable("xdg-open");
+    if (QGuiApplication::platformName() != "xcb" || opener.isEmpty() || QFile::exists("/.flatpak-info"))
+        return false;
+    auto* const process =
+        new QProcess; // not ended with this program, as it may be the one that shows the file
+    process->setStandardInputFile(QProcess::nullDevice());
+    process->setProcessChannelMode(QProcess::ForwardedChannels);
+    process->setChildProcessModifier([] { setsid(); });
+    QObject::connect(process, &QProcess::finished,
+                     [process, begin = QDeadlineTimer(kPatience)](int code, QProcess::ExitStatus) {
+                         if ((code == kNoProgram || code == kRefused) && !begin.hasExpired())
+                             TellThatNothingOpens();
+                         process->deleteLater();
+                     });
+    process->start(opener, {QString::fromLatin1(url.toEncoded())});
+    return true;
+}
+
 bool Open(const QUrl& url, const wchar_t* written) {
     if (s_testOpener) {
         s_testOpener(FromWide(written).toStdString());
         return true;
     }
-    const bool opened = QDesktopServices::openUrl(url);
+    const bool opened = AskDesktop(url) || QDesktopServices::openUrl(url);
     if (!opened)
-        Services()->GetDialogService()->Toast(
-            TextOfId("No program on this computer opens this.").toStdWString().c_str());
+        TellThatNothingOpens();
     return opened;
 }
 

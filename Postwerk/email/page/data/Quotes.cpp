@@ -7,6 +7,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/page/data/QuoteRemarks.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 
 namespace Varnu::UI {
 namespace {
@@ -31,7 +32,8 @@ std::vector<int> EarlierMails(CEMailInfo& mail) {
     return ids;
 }
 
-// The last of those that it names. Of what the person has answered, nothing is new to them.
+// The last of those that it names. Of what the person has answered, nothing is new to them, and who has got a
+// mail alone answers a copy with an id of its own.
 bool AnswersMissingMail(CEMailInfo& mail) {
     const auto conversation = mail.GetGroup();
     const std::string references = mail.GetHeader()->GetRefList();
@@ -39,7 +41,8 @@ bool AnswersMissingMail(CEMailInfo& mail) {
     const email_list_t mails = conversation ? conversation->GetEMailList() : email_list_t();
     return !mail.IsFromPerson() && std::ranges::none_of(mails, [&](const auto& other) {
         const auto header = other->GetHeader();
-        return header && header->GetMessageId() == answered;
+        return header &&
+               (header->GetMessageId() == answered || ReplyUtils::AnswersIndividual(header->GetRefList()));
     });
 }
 

@@ -39,11 +39,29 @@ const emailId = document.documentElement.dataset.emailId;
 const body = document.querySelector('body > .print-body');
 const meeting = document.querySelector('body > .print-meeting');
 
+// As in common/plaintext.js, which can't be imported here.
+function widthOfTable(lines) {
+    let above = new Set, width = 0, before = 0;
+    for (const text of lines) {
+        const line = text.slice(0, 300).split('\t').reduce((line, words) => line + ' '.repeat(8 - line.length % 8) + words);
+        const words = [...line.matchAll(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g)]
+            .map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
+        if (words.filter(edges => edges.some(edge => above.has(edge))).length > 1)
+            width = Math.max(width, before, line.length);
+        above = new Set(words.flat());
+        before = line.length;
+    }
+    return Math.min(width, 160);
+}
+
 // What has its own colors has lines as high as in the reading pane, or boxes that were made for them would cut words off. They
 // are looked for as in common/styles.js, which can't be imported here.
 function markKind() {
     const isPlain = !body.querySelector(':scope > .zorvan-mail');
     body.classList.toggle('plain', isPlain);
+    const table = isPlain && widthOfTable(body.innerText.split('\n', 3000));
+    body.style.minWidth = table ? `${table}ch` : '';
+    body.style.fontFamily = table ? 'monospace' : '';
     body.classList.toggle('designed', !isPlain && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(body.innerHTML));
 }
 

@@ -10,7 +10,7 @@ import {markFromBeside} from './marking.js';
 import {turnPage} from './paging.js';
 import {holdsUpDrawing, reloadPictures, startPictures} from './pictures.js';
 import {forgetPlace, keepPlace} from './place.js';
-import {isPlainText, joinAddresses, linkAddresses, markClosingQuote} from './plaintext.js';
+import {isPlainText, joinAddresses, linkAddresses, markClosingQuote, widthOfTable} from './plaintext.js';
 import {countsElements, hasOwnColors, stylesOf} from './styles.js';
 import {text} from './texts.js';
 
@@ -39,6 +39,7 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.paper body { color: var(--paper_text); line-height: normal; }
     html.plain body, pre, code, tt, kbd, samp { font-variant-ligatures: none; }
     html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; }
+    html.table body { min-width: var(--table); font-family: monospace; }
     html.plain :is(body, div) { unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }
     html:not(.quote) br[data-quoted] ~ br[data-quoted] { display: none !important; } /* or each would leave an empty line */
@@ -189,13 +190,14 @@ export class MailFrame {
     }
 
     #write(html, isSpam) {
-        const isPlain = isPlainText(html);
+        const isPlain = isPlainText(html), table = isPlain && widthOfTable(html);
         const content = this.element.contentDocument;
         content.write(START, isSpam ? FETCHES_NOTHING : '', '<body>', (isPlain ? markClosingQuote(joinAddresses(html)) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
         member(content, 'close').call(content);
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');
-        this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
+        this.#root.className = table ? 'plain table' : isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
+        this.#root.style.setProperty('--table', `${table}ch`);
         this.showLook();
     }
 

@@ -3,6 +3,9 @@
 import {el} from './dom.js';
 import {wrapMatches} from './keywords.js';
 
+const WIDEST_TABLE = 160; // letters; what is longer goes on in the next line
+const MOST_LINES = 3000; // in which a table is looked for
+
 export const isPlainText = html => !html.startsWith('<div class="zorvan-mail');
 
 // Within its brackets, a web address is one that was broken over several lines for the journey.
@@ -35,6 +38,22 @@ export function markClosingQuote(html) {
         return html;
     const rest = end < lines.length ? `<div>${lines.slice(end).join('<br>')}</div>` : '';
     return `${lines.slice(0, start).join('<br>')}<div data-quoted>${lines.slice(start, end).join('<br>')}</div>${rest}`;
+}
+
+// How many letters the longest line of a table has, or 0. In letters of different widths, what stands in it would be read below
+// the heading beside its own. See also print.js.
+export function widthOfTable(html) {
+    let above = new Set, width = 0, before = 0;
+    for (const text of html.replace(/&#?\w+;/g, '-').split('<br>', MOST_LINES)) {
+        const line = text.slice(0, 300).split('\t').reduce((line, words) => line + ' '.repeat(8 - line.length % 8) + words);
+        const words = [...line.matchAll(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g)]
+            .map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
+        if (words.filter(edges => edges.some(edge => above.has(edge))).length > 1)
+            width = Math.max(width, before, line.length);
+        above = new Set(words.flat());
+        before = line.length;
+    }
+    return Math.min(width, WIDEST_TABLE);
 }
 
 // A web address ends before a sentence's last mark, before a bracket that it has not opened, and before a sign that turns

@@ -47,6 +47,29 @@ TEST_F(MailBody, PlainTextKeepsItsBlanksAndGetsLinks) {
     pane.page.SavePictures("plain");
 }
 
+// In a duty roster, Friday's shift stood below Thursday.
+TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
+    // Where the last word of each line ends, from the left.
+    constexpr char kEnds[] = "(body => [...body.childNodes].filter(node => node.data?.trim()).map(text => {"
+                             "const range = new Range; range.selectNodeContents(text);"
+                             "return Math.round(range.getBoundingClientRect().right); }))";
+    const std::string roster = "Name     Mon  Tue  Wed  Thu  Fri<br>Ann        L    L    E    E    -<br>"
+                               "Will       E    E    -    L    L";
+    const int mail = Add(roster), letter = Add("Hello,<br>yes.  I come  on Friday,<br>if it is  fine.  Ann"),
+              fromSheet = Add("Name\tMon\tTue<br>Li\tL\tE<br>William\tE\tL");
+    const Pane pane(account.Context());
+    pane.ShowMail(letter);
+    EXPECT_EQ(pane.page.Eval("frames()[0].documentElement.classList.contains('table')"), "false");
+    pane.ShowMail(fromSheet);
+    EXPECT_EQ(pane.page.Eval("frames()[0].documentElement.classList.contains('table')"), "true");
+    pane.ShowMail(mail);
+    const std::string isOne = " => new Set(ends).size === 1)(";
+    EXPECT_EQ(pane.page.Eval("(ends" + isOne + kEnds + "(frames()[0].body))"), "true");
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("!!$('.print-body.plain')?.lastChild"));
+    EXPECT_EQ(paper.page.Eval("(ends" + isOne + kEnds + "($('.print-body')))"), "true");
+}
+
 TEST_F(MailBody, PlainLinesBeginAtTheRightWhereTheyAreReadFromThere) {
     // Whether the last letter stands left of the first one.
     constexpr char kReadsFromTheRight[] =

@@ -29,16 +29,15 @@ void TellThatNothingOpens() {
         TextOfId("No program on this computer opens this.").toStdWString().c_str());
 }
 
-// As the toolkit does it on an X desktop, but that doesn't wait for the answer. False where it has other
-// ways.
+// The toolkit does the same on an X desktop, but doesn't wait for the answer. False where it has other ways.
 bool AskDesktop(const QUrl& url) {
     constexpr int kNoProgram = 3, kRefused = 4;
     constexpr int kPatience = 10'000; // milliseconds; later it is the opened program that has ended
     const QString opener = QStandardPaths::findExecutable("xdg-open");
     if (QGuiApplication::platformName() != "xcb" || opener.isEmpty() || QFile::exists("/.flatpak-info"))
         return false;
-    auto* const process =
-        new QProcess; // not ended with this program, as it may be the one that shows the file
+    // It isn't ended with this program, as it may be the one that shows the file.
+    auto* const process = new QProcess;
     process->setStandardInputFile(QProcess::nullDevice());
     process->setProcessChannelMode(QProcess::ForwardedChannels);
     process->setChildProcessModifier([] { setsid(); });

@@ -26,7 +26,8 @@ style.replaceSync(`
     .print-body img:where(:not([background])) { max-width: 100%; }
     .print-body img[target] { height: auto !important; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }
-    .print-body.plain { unicode-bidi: plaintext; }
+    .print-body.plain, .print-body.plain .table { unicode-bidi: plaintext; }
+    .print-body.plain .table { font-family: monospace; font-size: min(1em, 650px / var(--letters) * 1.55); white-space: pre; }
     .print-body[data-loading]::before { content: attr(data-loading); }
     .print-files { margin: -8px 0 20px; padding: 0 0 12px; border-bottom: 1px solid; font: var(--font_normal); list-style: none; }
     .print-files:empty { display: none; }
@@ -40,18 +41,42 @@ const body = document.querySelector('body > .print-body');
 const meeting = document.querySelector('body > .print-meeting');
 
 // As in common/plaintext.js, which can't be imported here.
-function widthOfTable(lines) {
-    let above = new Set, width = 0, before = 0;
-    for (const text of lines) {
-        const line = text.slice(0, 300).split('\t').reduce((line, words) => line + ' '.repeat(8 - line.length % 8) + words);
-        const words = [...line.matchAll(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g)]
-            .map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
-        if (words.filter(edges => edges.some(edge => above.has(edge))).length > 1)
-            width = Math.max(width, before, line.length);
-        above = new Set(words.flat());
-        before = line.length;
+const widestTable = 100, mostLines = 3000;
+
+const markTables = html => html.split(/(<\/?div[^>]*>)/).map(markTablesIn).join(''); // the closing quote stands by itself
+
+function markTablesIn(html) {
+    const lines = html.split('<br>'), rows = lines.slice(0, mostLines).map(readRow);
+    const isIn = (row, fewest) => row && row.length <= widestTable && row.gaps >= fewest;
+    const reach = (row, step) => {
+        for (;;)
+            if (isIn(rows[row + step], 1))
+                row += step;
+            else if (rows[row + step]?.length === 0 && isIn(rows[row + 2 * step], 2))
+                row += 2 * step;
+            else
+                return row;
+    };
+    for (let row = 1, done = 0; row < rows.length; ++row) {
+        const [above, here] = [rows[row - 1], rows[row]];
+        if (!isIn(above, 1) || !isIn(here, 2) || here.words.filter(edges => edges.some(edge => above.edges.has(edge))).length < 2)
+            continue;
+        const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
+        const letters = Math.max(...rows.slice(start, end + 1).map(({length}) => length));
+        lines[start] = `<span class="table" style="--letters:${letters}">${lines[start]}`;
+        lines[end] += '</span>';
+        row = done = end + 1;
     }
-    return Math.min(width, 160);
+    return lines.join('<br>');
+}
+
+function readRow(html) {
+    const text = html.slice(0, 10 * widestTable).replaceAll('&nbsp;', ' ').replace(/&#?\w+;/g, '-').trimEnd();
+    const line = text.split('\t').reduce((line, words) => line + ' '.repeat(8 - line.length % 8) + words);
+    const words = line.length > widestTable ? [] : [...line.matchAll(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g)]
+        .map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
+    const isRule = line && !/[\p{L}\p{N}]/u.test(line);
+    return {length: line.length, words, edges: new Set(words.flat()), gaps: isRule ? Infinity : words.length + /^[ \u00a0]{2}/.test(line)};
 }
 
 // What has its own colors has lines as high as in the reading pane, or boxes that were made for them would cut words off. They
@@ -59,9 +84,8 @@ function widthOfTable(lines) {
 function markKind() {
     const isPlain = !body.querySelector(':scope > .zorvan-mail');
     body.classList.toggle('plain', isPlain);
-    const table = isPlain && widthOfTable(body.innerText.split('\n', 3000));
-    body.style.minWidth = table ? `${table}ch` : '';
-    body.style.fontFamily = table ? 'monospace' : '';
+    if (isPlain)
+        body.innerHTML = markTables(body.innerHTML);
     body.classList.toggle('designed', !isPlain && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(body.innerHTML));
 }
 

@@ -10,7 +10,7 @@ import {markFromBeside} from './marking.js';
 import {turnPage} from './paging.js';
 import {holdsUpDrawing, reloadPictures, startPictures} from './pictures.js';
 import {forgetPlace, keepPlace} from './place.js';
-import {isPlainText, joinAddresses, linkAddresses, markClosingQuote, widthOfTable} from './plaintext.js';
+import {isPlainText, joinAddresses, linkAddresses, markClosingQuote, markTables} from './plaintext.js';
 import {countsElements, hasOwnColors, stylesOf} from './styles.js';
 import {text} from './texts.js';
 
@@ -39,8 +39,9 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.paper body { color: var(--paper_text); line-height: normal; }
     html.plain body, pre, code, tt, kbd, samp { font-variant-ligatures: none; }
     html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; }
-    html.table body { min-width: var(--table); font-family: monospace; }
-    html.plain :is(body, div) { unicode-bidi: plaintext; }
+    html.plain .table { display: inline-block; max-width: 100%; overflow-x: auto; vertical-align: top; white-space: pre;
+                        font-family: monospace; font-size: clamp(9px, var(--width) / var(--letters) * 1.55, 1em); }
+    html.plain :is(body, div, .table) { unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }
     html:not(.quote) br[data-quoted] ~ br[data-quoted] { display: none !important; } /* or each would leave an empty line */
     html:is(.plain, .copied):not(.quote) [data-quoted] { display: none; } /* or its lines would be copied as empty ones */
@@ -190,14 +191,13 @@ export class MailFrame {
     }
 
     #write(html, isSpam) {
-        const isPlain = isPlainText(html), table = isPlain && widthOfTable(html);
+        const isPlain = isPlainText(html);
         const content = this.element.contentDocument;
-        content.write(START, isSpam ? FETCHES_NOTHING : '', '<body>', (isPlain ? markClosingQuote(joinAddresses(html)) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
+        content.write(START, isSpam ? FETCHES_NOTHING : '', '<body>', (isPlain ? markTables(markClosingQuote(joinAddresses(html))) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
         member(content, 'close').call(content);
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');
-        this.#root.className = table ? 'plain table' : isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
-        this.#root.style.setProperty('--table', `${table}ch`);
+        this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
         this.showLook();
     }
 

@@ -12,6 +12,8 @@
 #include "tests/support/Repeat.h"
 #include "tests/viewkit/Helpers.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 using testing::ElementsAre;
 
 namespace {
@@ -49,25 +51,31 @@ TEST_F(MailBody, PlainTextKeepsItsBlanksAndGetsLinks) {
 
 // In a duty roster, Friday's shift stood below Thursday.
 TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
-    // Where the last word of each line ends, from the left.
-    constexpr char kEnds[] = "(body => [...body.childNodes].filter(node => node.data?.trim()).map(text => {"
-                             "const range = new Range; range.selectNodeContents(text);"
-                             "return Math.round(range.getBoundingClientRect().right); }))";
-    const std::string roster = "Name     Mon  Tue  Wed  Thu  Fri<br>Ann        L    L    E    E    -<br>"
-                               "Will       E    E    -    L    L";
-    const int mail = Add(roster), letter = Add("Hello,<br>yes.  I come  on Friday,<br>if it is  fine.  Ann"),
-              fromSheet = Add("Name\tMon\tTue<br>Li\tL\tE<br>William\tE\tL");
+    // How many lines the table has, and whether their last words end below each other.
+    constexpr char kTable[] =
+        "(table => { const ends = [...table.childNodes].filter(node => node.data).map(text => {"
+        "const range = new Range; range.selectNodeContents(text);"
+        "return Math.round(range.getBoundingClientRect().right); });"
+        "return `${ends.length} ${new Set(ends).size === 1}`; })";
+    const std::string roster = "Name     Mon  Tue  Wed  Thu  Fri<br>--------------------------------<br>"
+                               "Ann        L    L    E    E    -<br>Will       E    E    -    L    L<br><br>"
+                               "Bo         -    L    L    E    E";
+    const std::string words = "Hello,<br>yes.  I come  on Friday,<br>if it is  fine.";
+    const std::string log = "<br>09:10  ERROR  " + std::string(90, 'x');
+    const int letter = Add(words + log + log), fromSheet = Add("Name\tMon\tT<br>Li\tL\tE<br>William\tE\tL"),
+              mail = Add(words + "<br><br>" + roster + "<br><br>Regards");
     const Pane pane(account.Context());
     pane.ShowMail(letter);
-    EXPECT_EQ(pane.page.Eval("frames()[0].documentElement.classList.contains('table')"), "false");
+    EXPECT_EQ(pane.page.Eval("frames()[0].querySelectorAll('.table').length"), "0");
     pane.ShowMail(fromSheet);
-    EXPECT_EQ(pane.page.Eval("frames()[0].documentElement.classList.contains('table')"), "true");
+    EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "3 true");
     pane.ShowMail(mail);
-    const std::string isOne = " => new Set(ends).size === 1)(";
-    EXPECT_EQ(pane.page.Eval("(ends" + isOne + kEnds + "(frames()[0].body))"), "true");
+    EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "5 true");
+    const std::string lines = words + "\n\n" + roster + "\n\nRegards";
+    EXPECT_EQ(pane.page.Eval("frames()[0].body.innerText"), boost::replace_all_copy(lines, "<br>", "\n"));
     const Paper paper(account.Context(), mail);
-    EXPECT_TRUE(paper.page.Becomes("!!$('.print-body.plain')?.lastChild"));
-    EXPECT_EQ(paper.page.Eval("(ends" + isOne + kEnds + "($('.print-body')))"), "true");
+    EXPECT_TRUE(paper.page.Becomes("!!$('.print-body .table')"));
+    EXPECT_EQ(paper.page.Eval(kTable + std::string("($('.print-body .table'))")), "5 true");
 }
 
 TEST_F(MailBody, PlainLinesBeginAtTheRightWhereTheyAreReadFromThere) {

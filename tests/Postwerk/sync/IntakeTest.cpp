@@ -360,7 +360,7 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
         {Multipart("alternative", {plain, Part("a", "text/x-amp-html"), html}), "h", "0|p41"},
         {Multipart("alternative", {plain, Part("a", "text/vnd.google.email-reaction+json"), html}), "h",
          "0|p41"},
-        {Multipart("mixed", {plain, html}), "h", "1|p00"},
+        {Multipart("mixed", {plain, html}), "p", "0|h31"},
         {Multipart("mixed", {plain, Part("r", "text/html", File("report.html"))}), "p", "1|r00"},
         {Multipart("mixed", {Part("n", "text/plain", File("notes.txt"))}), "", "1|n00"},
         {Multipart("mixed", {Part("n", "text/plain", {{"content-type", typeWithName}})}), "n", "1|n00"},

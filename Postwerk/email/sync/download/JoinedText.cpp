@@ -1,12 +1,40 @@
 #include "Postwerk/email/sync/download/JoinedText.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/protocol/EMailQuoteHelper.h"
 #include "Postwerk/helper/MimeUtils.h"
 
 #include <algorithm>
+#include <iterator>
+#include <sstream>
 
 namespace Varnu::PluginNS {
+
+namespace {
+
+// Sorted, and without web addresses, which HTML keeps behind its words.
+std::vector<std::string> WordsOf(const std::string& text) {
+    std::istringstream stream(AsciiText::Lower(text));
+    std::vector<std::string> words{std::istream_iterator<std::string>(stream), {}};
+    std::erase_if(words, [](const std::string& word) { return word.find("://") != word.npos; });
+    std::ranges::sort(words);
+    return words;
+}
+
+// Some programs send two forms of one text without saying so. They may differ in a few signs.
+bool SaysTheSame(const std::string& plain, const std::string& html) {
+    std::string body, htmlWords, summary, cloudFiles;
+    std::set<std::string> contentIds;
+    EMailQuoteHelper::HandleQuote(0, html, {body, htmlWords, summary, contentIds, cloudFiles});
+    const std::vector<std::string> one = WordsOf(plain), other = WordsOf(htmlWords);
+    std::vector<std::string> common;
+    std::ranges::set_intersection(one, other, std::back_inserter(common));
+    return one.empty() || common.size() * 5 >= std::max(one.size(), other.size()) * 4;
+}
+
+} // namespace
 
 void CJoinedText::AddText(const std::string& mimeType, const std::string& text) {
     constexpr std::string_view kScheme = "cid:";
@@ -36,6 +64,13 @@ std::string CJoinedText::Get() const {
     if (m_pieces.size() == 1)
         return m_pieces.front().text;
     const bool isHtml = IsHtml();
+    if (m_pieces.size() == 2 && m_pieces[0].isHtml != m_pieces[1].isHtml) {
+        const auto& [plain, html] =
+            std::minmax(m_pieces[0], m_pieces[1],
+                        [](const auto& one, const auto& other) { return one.isHtml < other.isHtml; });
+        if (SaysTheSame(plain.text, html.text))
+            return html.text;
+    }
     std::string joined;
     for (const auto& [text, isOwnHtml] : m_pieces) {
         if (!isHtml) {

@@ -131,7 +131,8 @@ void CEMailBodyParser::Process() {
     }
 }
 
-// Some programs write a text of its own behind each picture, and mailing lists write theirs below the mail.
+// Some programs write a text of its own behind each picture, and mailing lists and virus scanners write
+// theirs below the mail.
 void CEMailBodyParser::__FindFurtherTexts() {
     if (m_parts.empty())
         return;
@@ -158,10 +159,6 @@ void CEMailBodyParser::__FindFurtherTexts() {
     while (!shown.empty() && !isText(shown.back()))
         shown.pop_back();
     if (shown.size() < 2 || std::ranges::find(shown, find(m_body.part)) == shown.end())
-        return;
-    const bool isPerhapsOtherForm = order.otherForms.empty() && shown.size() == 2 &&
-                                    shown[1] == shown[0] + 1 && shown[0]->type != shown[1]->type;
-    if (isPerhapsOtherForm)
         return;
 
     m_body = *shown.front();

@@ -25,6 +25,7 @@
 #include "platform/viewkit/Dialogs.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/ViewkitBrowser/Renderers.h"
+#include "tests/support/Repeat.h"
 
 #include <boost/algorithm/string/replace.hpp>
 
@@ -406,10 +407,15 @@ TEST_F(ConversationPage, ShowsWhatAnAnswerQuotesThatThePersonNeverGot) {
             AddAnswer(begun, Html("<p>Does that suit you?</p><div data-quoted>" + quote + "</div>"));
         SetReferences(answer, answersFirst ? begun : 0);
         pane.ShowMail(answer);
-        return pane.page.Eval("frames().at(-1).body.innerText.includes('wrote')");
+        return pane.page.Eval("frames().at(-1).body.innerText.includes('bazaar')");
     };
     EXPECT_EQ(showsQuote(missing + first, false), "true");
     EXPECT_EQ(showsQuote(first, false), "false"); // a server has given the first mail another id
+    // So has it the person's own mail, below the many lines that office programs write.
+    const std::string head = "<p>From: Ann &lt;" + account.Context()->EMailAccountManager()->GetAccount() +
+                             "&gt;<br>To: " + Repeat("Ben, ", 50) + "</p>";
+    EXPECT_EQ(showsQuote(head + words, false), "false");
+    EXPECT_EQ(showsQuote(head + Repeat("Our prices. ", 50) + words, false), "true"); // it isn't here
     EXPECT_EQ(showsQuote(first, true), "false");
 }
 

@@ -390,11 +390,10 @@ bool AreIn(const letters_t& answer, const std::vector<const letters_t*>& earlier
     return saysMore;
 }
 
-bool BeginsWithOneOf(const letters_t& answer, const std::vector<const letters_t*>& earlier) {
-    constexpr std::size_t kLongestHead = 100;
-    return std::ranges::any_of(earlier, [&](const letters_t* mail) {
-        return CComparison(answer, *mail).GetStart() <= kLongestHead;
-    });
+bool BeginsWithOneOf(const letters_t& answer, const std::vector<const letters_t*>& earlier,
+                     std::size_t longestHead) {
+    return std::ranges::any_of(
+        earlier, [&](const letters_t* mail) { return CComparison(answer, *mail).GetStart() <= longestHead; });
 }
 
 } // namespace Varnu::UI::QuoteRemarks

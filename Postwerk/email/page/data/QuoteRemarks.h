@@ -25,7 +25,8 @@ letters_t Read(std::string_view storedText);
 // that one.
 bool AreIn(const letters_t& answer, const std::vector<const letters_t*>& earlier);
 
-// Whether the quote begins with one of these mails, below no more than who has written it.
-bool BeginsWithOneOf(const letters_t& answer, const std::vector<const letters_t*>& earlier);
+// Whether the quote begins with one of these mails, below no more letters than tell who has written it.
+bool BeginsWithOneOf(const letters_t& answer, const std::vector<const letters_t*>& earlier,
+                     std::size_t longestHead);
 
 } // namespace Varnu::UI::QuoteRemarks

@@ -1,5 +1,7 @@
 #include "Postwerk/email/page/data/Quotes.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
@@ -32,6 +34,25 @@ std::vector<int> EarlierMails(CEMailInfo& mail) {
     return ids;
 }
 
+// Whether a quote begins with the person's own mail, by the address that most programs write above it.
+bool QuotesPerson(CEMailInfo& mail) {
+    constexpr std::size_t kLongestHead = 500, kLongestLine = 200; // which announces a plain quote
+    constexpr std::string_view kLetters = "abcdefghijklmnopqrstuvwxyz0123456789.+-_";
+    const std::string text = TextOf(mail);
+    const std::size_t quote = text.find(" data-quoted>"),
+                      plain = std::min(text.find("<br>&gt;"), text.size()),
+                      line = std::min(plain, kLongestLine);
+    const bool isPlain = quote == text.npos;
+    const std::string head =
+        AsciiText::Lower(isPlain ? text.substr(plain - line, line) : text.substr(quote, kLongestHead));
+    const std::size_t sign = isPlain ? head.rfind('@') : head.find('@');
+    if (sign == head.npos || sign == 0)
+        return false;
+    const std::size_t begin = head.find_last_not_of(kLetters, sign - 1) + 1;
+    return head.substr(begin, head.find_first_not_of(kLetters, sign + 1) - begin) ==
+           AsciiText::Lower(GetOwnAddress(*mail.GetContext()));
+}
+
 // The last of those that it names. Of what the person has answered, nothing is new to them, and who has got a
 // mail alone answers a copy with an id of its own.
 bool AnswersMissingMail(CEMailInfo& mail) {
@@ -39,11 +60,12 @@ bool AnswersMissingMail(CEMailInfo& mail) {
     const std::string references = mail.GetHeader()->GetRefList();
     const std::string answered = references.substr(references.rfind(';') + 1);
     const email_list_t mails = conversation ? conversation->GetEMailList() : email_list_t();
-    return !mail.IsFromPerson() && std::ranges::none_of(mails, [&](const auto& other) {
+    const auto isAnswered = [&](const auto& other) {
         const auto header = other->GetHeader();
         return header &&
                (header->GetMessageId() == answered || ReplyUtils::AnswersIndividual(header->GetRefList()));
-    });
+    };
+    return !mail.IsFromPerson() && std::ranges::none_of(mails, isAnswered);
 }
 
 } // namespace
@@ -54,8 +76,11 @@ CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
         if (AnsweredMail::BringsItsQuote(*mail) || !QuoteRemarks::MayQuote(TextOf(*mail)))
             continue;
         const auto& earlier = m_earlier[mail->GetRecordId()] = EarlierMails(*mail);
+        // The person's own mail is mostly here, but a server may have given it another id. Office programs
+        // write many lines above it.
+        constexpr std::size_t kShortHead = 100, kLongHead = 400;
         if (AnswersMissingMail(*mail))
-            m_answerMissing.insert(mail->GetRecordId());
+            m_answerMissing[mail->GetRecordId()] = QuotesPerson(*mail) ? kLongHead : kShortHead;
         missing.insert(mail->GetRecordId());
         missing.insert(earlier.begin(), earlier.end());
     }
@@ -85,8 +110,10 @@ std::set<int> CQuotes::FindRemarks() const {
         std::vector<const QuoteRemarks::letters_t*> others;
         for (const int other : earlier)
             others.push_back(&letters[other]);
+        const auto missing = m_answerMissing.find(id);
         if (QuoteRemarks::AreIn(letters[id], others) ||
-            (m_answerMissing.contains(id) && !QuoteRemarks::BeginsWithOneOf(letters[id], others)))
+            (missing != m_answerMissing.end() &&
+             !QuoteRemarks::BeginsWithOneOf(letters[id], others, missing->second)))
             found.insert(id);
     }
     return found;

@@ -25,7 +25,9 @@ public:
 
 private:
     std::map<int, std::vector<int>> m_earlier; // by mail
-    std::set<int> m_answerMissing;             // mails that answer one which isn't here
+    // Mails that answer one which isn't here, and how many letters may stand above what their quotes begin
+    // with.
+    std::map<int, std::size_t> m_answerMissing;
     std::map<int, std::string> m_texts;
 };
 

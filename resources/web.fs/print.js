@@ -193,11 +193,13 @@ function breakColumns() {
 
 // A picture is cut through at the end of a page where it is higher than one, be it a label or a phone's picture of a ticket with
 // its code, or where it stands in a flexible box. So it becomes as high as the page, unless its words would be too small then, and
-// the box stays together.
-function keepPicturesWhole() {
+// the box stays together. So does the row of a table: its picture, or its larger letters, would stand on the next page alone.
+function keepTogether() {
     const lowestPage = 600, longest = 1900, pictures = [...body.querySelectorAll('img')];
+    const isRow = (box, display) => display === 'flex' ? box.querySelector('img') :
+        display === 'table-row' && box.childElementCount > 1 && (box.clientHeight < lowestPage / 2 || box.querySelector('img'));
     const rows = [...body.querySelectorAll('*')].filter(box =>
-        box.clientHeight < lowestPage && box.querySelector('img') && getComputedStyle(box).display === 'flex');
+        box.clientHeight < lowestPage && isRow(box, getComputedStyle(box).display));
     for (const {style} of pictures.filter(({clientHeight}) => clientHeight > lowestPage && clientHeight < longest)) {
         style.setProperty('max-height', 'var(--page)', 'important');
         style.setProperty('object-fit', 'contain', 'important');
@@ -234,7 +236,7 @@ function fitPaper() {
     body.style.width = '';
     giveRoom();
     breakColumns();
-    keepPicturesWhole();
+    keepTogether();
 }
 
 function fetchMissing() {
@@ -263,7 +265,7 @@ body.addEventListener('load', ({target}) => keepShape(target), true);
 addEventListener('load', () => { // of some pictures, only they themselves tell how large they are
     giveRoom();
     breakColumns();
-    keepPicturesWhole();
+    keepTogether();
 });
 markKind();
 keepLook();

@@ -317,6 +317,17 @@ TEST_F(MailBody, IsPrintedWithThePictureOfAFlexibleBoxOnOnePage) {
     EXPECT_EQ(std::ranges::count(pictures, '\n'), 3) << pictures; // two lines of headings
 }
 
+// The name stood on one page, and the code of its ticket alone on the next.
+TEST_F(MailBody, IsPrintedWithEachRowOfATableOnOnePage) {
+    const int mail = Add(Html("<p style=\"height:700px\">Tickets</p><table><tr><td><img src=\"cid:1.a.png\" "
+                              "width=\"300\" height=\"300\"></td><td>Seat 7</td></tr></table>"));
+    AddPart(mail, "a.png", Picture(), true);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));
+    Print(paper);
+    EXPECT_THAT(RunCommand({"pdftotext", "-f", "2", "mail.pdf", "-"}), testing::HasSubstr("Seat 7"));
+}
+
 TEST_F(MailBody, IsPrintedWithAllColumnsOfATableThatIsWiderThanItsCentredBox) {
     const Paper paper(
         account.Context(),

@@ -234,9 +234,7 @@ function fitPaper() {
     body.style.setProperty('--fit', Math.min(1, PAPER / widest));
     body.style.setProperty('--fit-across', Math.min(1, across / widest));
     body.style.width = '';
-    giveRoom();
-    breakColumns();
-    keepTogether();
+    makeRoom();
 }
 
 function fetchMissing() {
@@ -261,12 +259,22 @@ function fetchMissing() {
     }
 }
 
-body.addEventListener('load', ({target}) => keepShape(target), true);
-addEventListener('load', () => { // of some pictures, only they themselves tell how large they are
+// Of some pictures, only they themselves tell how large they are.
+function makeRoom() {
     giveRoom();
     breakColumns();
     keepTogether();
-});
+}
+
+let lastPicture;
+body.addEventListener('load', ({target}) => {
+    keepShape(target);
+    if (document.readyState !== 'complete')
+        return;
+    clearTimeout(lastPicture); // hundreds may come at once
+    lastPicture = setTimeout(makeRoom, 50);
+}, true);
+addEventListener('load', makeRoom);
 markKind();
 keepLook();
 fitPaper();

@@ -295,6 +295,17 @@ TEST_F(MailBody, IsPrintedWithAPictureAsWideAsSentBesideACellThatTakesAllTheWidt
     EXPECT_EQ(paper.page.Eval("document.images[1].clientWidth === document.images[2].clientWidth"), "true");
 }
 
+// Who prints at once has the code of a ticket on the way still.
+TEST_F(MailBody, IsPrintedWithAPictureAsWideAsSentThatComesLate) {
+    const int mail =
+        Add(Html("<table><tr><td><img src=\"cid:1.a.png\"></td><td width=\"100%\">Seat 7</td></tr></table>"));
+    const Paper paper(account.Context(), mail);
+    ASSERT_TRUE(paper.page.Becomes("document.readyState === 'complete' && document.images[0].complete"));
+    const std::string key = AddPart(mail, "a.png", Picture(), true);
+    account.Context()->UINotifyManager()->onAttachmentDownloaded.Fire(mail, key.substr(key.find('_') + 1));
+    EXPECT_TRUE(paper.page.Becomes("document.images[0].clientWidth", "40"));
+}
+
 // As a phone's pictures of tickets are. They were cut through at the end of each page.
 TEST_F(MailBody, IsPrintedWithEachHighPictureOnAPageOfItsOwn) {
     const int mail =

@@ -195,7 +195,8 @@ function breakColumns() {
 // its code, or where it stands in a flexible box. So it becomes as high as the page, unless its words would be too small then, and
 // the box stays together. So does the row of a table: its picture, or its larger letters, would stand on the next page alone.
 function keepTogether() {
-    const lowestPage = 600, longest = 1900, pictures = [...body.querySelectorAll('img')];
+    const fit = body.style.getPropertyValue('--fit'), lowestPage = 600 / fit, longest = 1900 / fit;
+    const pictures = [...body.querySelectorAll('img')];
     const isRow = (box, display) => display === 'flex' ? box.querySelector('img') :
         display === 'table-row' && box.childElementCount > 1 && (box.clientHeight < lowestPage / 2 || box.querySelector('img'));
     const rows = [...body.querySelectorAll('*')].filter(box =>

@@ -308,12 +308,15 @@ TEST_F(MailBody, IsPrintedWithAPictureAsWideAsSentThatComesLate) {
 
 // As a phone's pictures of tickets are. They were cut through at the end of each page.
 TEST_F(MailBody, IsPrintedWithEachHighPictureOnAPageOfItsOwn) {
-    const int mail =
-        Add(Html("<p>" + Repeat("<img src=\"cid:1.a.png\" width=\"600\" height=\"1600\">", 4) + "</p>"));
-    AddPart(mail, "a.png", Picture(), true);
-    const Paper paper(account.Context(), mail);
-    EXPECT_TRUE(paper.page.Becomes("document.images[3]?.naturalWidth", "40"));
-    EXPECT_THAT(Print(paper), testing::HasSubstr("/Count 5"));
+    const std::string wide = "<table width=\"1000\"><tr><td>Total</td></tr></table>"; // makes all smaller
+    for (const std::string& html : {std::string("<p><img width=\"600\" height=\"1600\" src=\"cid:1.a.png\">"),
+                                    wide + "<p><img width=\"900\" height=\"2100\" src=\"cid:2.a.png\">"}) {
+        const int mail = Add(Html(html + Repeat(html.substr(html.find("<img")), 3)));
+        AddPart(mail, "a.png", Picture(), true);
+        const Paper paper(account.Context(), mail);
+        EXPECT_TRUE(paper.page.Becomes("document.images[3]?.naturalWidth", "40"));
+        EXPECT_TRUE(Print(paper).find("/Count 5") != std::string::npos) << html;
+    }
 }
 
 // As the code of a ticket is.

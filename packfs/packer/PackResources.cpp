@@ -14,9 +14,10 @@ namespace fs = std::filesystem;
 
 // Stages the program's resources: pack_resources SOURCE TARGET. A folder whose name has an ending, such as
 // "web.fs", becomes one package of that name, everything else is copied as it is. Inside a package, a folder
-// such as "edit.js" becomes one script: its files, joined in the order of their names. In a page, the line
-// "<!--#include NAME-->" is replaced by that entry of the package. Only what differs is written. What an
-// earlier run staged goes with its source; the file "TARGET.staged" remembers it. Hidden files are skipped.
+// such as "edit.js" becomes one script: its files, joined in the order of their names. In a page or a script,
+// the line "<!--#include NAME-->" is replaced by that entry of the package. Only what differs is written.
+// What an earlier run staged goes with its source; the file "TARGET.staged" remembers it. Hidden files are
+// skipped.
 namespace {
 
 using Contents = std::map<std::string, std::string>;
@@ -50,7 +51,7 @@ void ResolveIncludes(Contents& contents) {
     constexpr std::string_view kOpen = "<!--#include ", kClose = "-->\n";
     constexpr int kMostIncludes = 100; // more than that go round in a circle
     for (auto& [name, page] : contents) {
-        if (!name.ends_with(".html"))
+        if (!name.ends_with(".html") && !name.ends_with(".js"))
             continue;
         int count = 0;
         for (std::size_t at; (at = page.find(kOpen)) != page.npos;) {

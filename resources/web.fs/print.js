@@ -40,44 +40,7 @@ const emailId = document.documentElement.dataset.emailId;
 const body = document.querySelector('body > .print-body');
 const meeting = document.querySelector('body > .print-meeting');
 
-// As in common/plaintext.js, which can't be imported here.
-const widestTable = 100, mostLines = 3000;
-
-const markTables = html => html.split(/(<\/?div[^>]*>)/).map(markTablesIn).join(''); // the closing quote stands by itself
-
-function markTablesIn(html) {
-    const lines = html.split('<br>'), rows = lines.slice(0, mostLines).map(readRow);
-    const isIn = (row, fewest) => row && row.length <= widestTable && row.gaps >= fewest;
-    const reach = (row, step) => {
-        for (;;)
-            if (isIn(rows[row + step], 1))
-                row += step;
-            else if (rows[row + step]?.length === 0 && isIn(rows[row + 2 * step], 2))
-                row += 2 * step;
-            else
-                return row;
-    };
-    for (let row = 1, done = 0; row < rows.length; ++row) {
-        const [above, here] = [rows[row - 1], rows[row]];
-        if (!isIn(above, 1) || !isIn(here, 2) || here.words.filter(edges => edges.some(edge => above.edges.has(edge))).length < 2)
-            continue;
-        const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
-        const letters = Math.max(...rows.slice(start, end + 1).map(({length}) => length));
-        lines[start] = `<span class="table" style="--letters:${letters}">${lines[start]}`;
-        lines[end] += '</span>';
-        row = done = end + 1;
-    }
-    return lines.join('<br>');
-}
-
-function readRow(html) {
-    const text = html.slice(0, 10 * widestTable).replaceAll('&nbsp;', ' ').replace(/&#?\w+;/g, '-').trimEnd();
-    const line = text.split('\t').reduce((line, words) => line + ' '.repeat(8 - line.length % 8) + words);
-    const words = line.length > widestTable ? [] : [...line.matchAll(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g)]
-        .map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
-    const isRule = line && !/[\p{L}\p{N}]/u.test(line);
-    return {length: line.length, words, edges: new Set(words.flat()), gaps: isRule ? Infinity : words.length + /^[ \u00a0]{2}/.test(line)};
-}
+<!--#include common/tables.js-->
 
 // What has its own colors has lines as high as in the reading pane, or boxes that were made for them would cut words off. They
 // are looked for as in common/styles.js, which can't be imported here.

@@ -54,16 +54,19 @@ TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
     EXPECT_NE(std::system("'" PACKER "' missing target 2>/dev/null"), 0);
 }
 
-TEST(PackerTest, PutsIncludedEntriesIntoPages) {
+TEST(PackerTest, PutsIncludedEntriesIntoPagesAndScripts) {
     fs::remove_all("pages");
     WriteFile("pages/web.fs/a.html", "<!--#include b.html-->\n");
     WriteFile("pages/web.fs/b.html", "<head>\n<!--#include common/head.html-->\n</head>");
+    WriteFile("pages/web.fs/c.js", "<!--#include common/head.html-->\n");
     WriteFile("pages/web.fs/common/head.html", "<meta>\n");
     const auto pack = [] { return std::system("'" PACKER "' pages packed 2>/dev/null"); };
     ASSERT_EQ(pack(), 0);
     const std::string whole = "<head>\n<meta>\n</head>";
-    EXPECT_EQ(Read("packed/web.fs"),
-              (Contents{{"a.html", whole}, {"b.html", whole}, {"common/head.html", "<meta>\n"}}));
+    EXPECT_EQ(
+        Read("packed/web.fs"),
+        (Contents{
+            {"a.html", whole}, {"b.html", whole}, {"c.js", "<meta>\n"}, {"common/head.html", "<meta>\n"}}));
 
     for (const char* broken :
          {"<!--#include absent.html-->\n", "<!--#include a.html-->\n", "<!--#include b.html"}) {

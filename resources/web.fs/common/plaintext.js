@@ -3,8 +3,9 @@
 import {el} from './dom.js';
 import {wrapMatches} from './keywords.js';
 
-const WIDEST_TABLE = 100; // letters; more would be too small to be read
-const MOST_LINES = 3000; // in which tables are looked for
+export {markTables};
+
+<!--#include common/tables.js-->
 
 export const isPlainText = html => !html.startsWith('<div class="zorvan-mail');
 
@@ -38,44 +39,6 @@ export function markClosingQuote(html) {
         return html;
     const rest = end < lines.length ? `<div>${lines.slice(end).join('<br>')}</div>` : '';
     return `${lines.slice(0, start).join('<br>')}<div data-quoted>${lines.slice(start, end).join('<br>')}</div>${rest}`;
-}
-
-// In letters of different widths, what stands in a table would be read below the heading beside its own. So its lines get letters
-// of one width, and whatever stands around them stays as it is. See also print.js.
-export const markTables = html => html.split(/(<\/?div[^>]*>)/).map(markTablesIn).join(''); // the closing quote stands by itself
-
-function markTablesIn(html) {
-    const lines = html.split('<br>'), rows = lines.slice(0, MOST_LINES).map(readRow);
-    const isIn = (row, fewest) => row && row.length <= WIDEST_TABLE && row.gaps >= fewest;
-    const reach = (row, step) => {
-        for (;;)
-            if (isIn(rows[row + step], 1))
-                row += step;
-            else if (rows[row + step]?.length === 0 && isIn(rows[row + 2 * step], 2))
-                row += 2 * step;
-            else
-                return row;
-    };
-    for (let row = 1, done = 0; row < rows.length; ++row) {
-        const [above, here] = [rows[row - 1], rows[row]];
-        if (!isIn(above, 1) || !isIn(here, 2) || here.words.filter(edges => edges.some(edge => above.edges.has(edge))).length < 2)
-            continue;
-        const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
-        const letters = Math.max(...rows.slice(start, end + 1).map(({length}) => length));
-        lines[start] = `<span class="table" style="--letters:${letters}">${lines[start]}`;
-        lines[end] += '</span>';
-        row = done = end + 1;
-    }
-    return lines.join('<br>');
-}
-
-function readRow(html) {
-    const text = html.slice(0, 10 * WIDEST_TABLE).replaceAll('&nbsp;', ' ').replace(/&#?\w+;/g, '-').trimEnd();
-    const line = text.split('\t').reduce((line, words) => line + ' '.repeat(8 - line.length % 8) + words);
-    const words = line.length > WIDEST_TABLE ? [] : [...line.matchAll(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g)]
-        .map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
-    const isRule = line && !/[\p{L}\p{N}]/u.test(line);
-    return {length: line.length, words, edges: new Set(words.flat()), gaps: isRule ? Infinity : words.length + /^[ \u00a0]{2}/.test(line)};
 }
 
 // A web address ends before a sentence's last mark, before a bracket that it has not opened, and before a sign that turns

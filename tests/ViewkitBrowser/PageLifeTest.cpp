@@ -39,6 +39,22 @@ TEST_F(BrowserTest, GoesOnWhenThePageHangsAfterItHasTakenAnAddress) {
     EXPECT_THAT(document->failed, ElementsAre());
 }
 
+// Its scripts and its layout run on one thread, and others paint it.
+TEST_F(BrowserTest, TellsThePageWhatHeldItUpWhenItWasDrawnBefore) {
+    constexpr int kPatience = 300'000; // the processor's time counts, and others use it too
+    Open(R"(<p>words</p><script>
+        callNative(callNative.heldUpBy.join());
+        const heavy = [() => { for (;;); }, () => {
+            document.body.innerHTML = '<b>words</b> '.repeat(5000);
+            document.body.style.textShadow = Array.from({length: 200}, (_, i) => `${i}px ${i}px ${99 + i}px red`).join();
+        }][callNative.heldUpBy.length];
+        if (heavy)
+            setTimeout(() => { callNative.drawing(`part ${callNative.heldUpBy.length}`, 0); heavy(); });
+    </script>)");
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 3; }, kPatience));
+    EXPECT_THAT(calls, ElementsAre("", "part 0", "part 0,part 1"));
+}
+
 TEST_F(BrowserTest, ReportsTheDeathOfAPageAndOpensTheNext) {
     Open("first");
     for (const pid_t renderer : OwnRenderers())

@@ -140,6 +140,8 @@ void BrowserPage::Begin(Request request) {
         m_silentTicks = 0;
     ++m_loadCount;
     m_showsPictures = false;
+    m_drawing.clear();
+    m_drawingWatch.End();
     m_request = std::move(request);
     m_loading = true;
     m_isWatched = false;
@@ -164,7 +166,7 @@ void BrowserPage::InjectScripts() {
     // Texts and pages of the web count on a white ground.
     setBackgroundColor(IsOwnPage(m_request.url) && !m_request.isText ? m_look.ground : Qt::white);
     scripts().clear();
-    scripts().insert(Script(PageScripts::Calls(m_secret) + PageScripts::ShowLook(m_look), World(),
+    scripts().insert(Script(PageScripts::Calls(m_secret, m_heldUpBy) + PageScripts::ShowLook(m_look), World(),
                             QWebEngineScript::DocumentCreation));
     if (!m_request.textScript.isEmpty())
         scripts().insert(Script(m_request.textScript, World(), QWebEngineScript::DocumentReady));
@@ -224,6 +226,20 @@ void BrowserPage::OnRendererSilent() {
         m_endingRenderer = kill(pid_t(m_askedRenderer), SIGKILL) == 0;
 }
 
+// The next page is told what to draw more plainly. Who types there would lose letters, and the next ones
+// would be taken for commands.
+void BrowserPage::OnHeldUpByDrawing(qint64 renderer) {
+    const auto* const view = QWebEngineView::forPage(this);
+    const QWidget* const keyboard = view ? view->focusProxy() : nullptr;
+    const bool isWrittenIn =
+        keyboard && keyboard->hasFocus() && keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
+    if (m_endingRenderer || isWrittenIn || renderer != renderProcessPid())
+        return;
+    m_drawingWatch.End();
+    m_heldUpBy.push_back(std::exchange(m_drawing, {}));
+    m_endingRenderer = kill(pid_t(renderer), SIGKILL) == 0;
+}
+
 // The first page of a renderer that follows a dead one may be there before our scripts have reached it.
 bool BrowserPage::CameWithoutScripts() {
     return std::exchange(m_newRenderer, false) && m_loading && IsOwnPage(m_request.url);
@@ -233,7 +249,13 @@ void BrowserPage::OnRendererEnded() {
     m_newRenderer = true;
     // We have ended it, or it was the former page's. In the first case the new one may have come at the last
     // moment, and has gone with it.
-    bool isWanted = std::exchange(m_endingRenderer, false) || (m_patience.isActive() && m_loading);
+    const bool isOurs = std::exchange(m_endingRenderer, false);
+    bool isWanted = isOurs || (m_patience.isActive() && m_loading);
+    m_drawingWatch.End();
+    if (const QString drawing = std::exchange(m_drawing, {}); !isOurs && !drawing.isEmpty()) {
+        m_heldUpBy.push_back(drawing); // it may have taken all the memory that a page gets
+        isWanted = true;
+    }
     if (std::exchange(m_showsPictures, false) && !FetchesNothing(*this)) {
         m_isWithoutWeb = true;
         FetchNothing(*this, true);
@@ -374,6 +396,14 @@ bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, c
             StandInForPointer(view->mapToGlobal((place * zoomFactor()).toPoint()));
     } else if (kind == "timer") {
         QTimer::singleShot(text.toInt(), this, [this, id] { Answer(id, {}); });
+    } else if (kind == "drawing") {
+        m_drawing = text.section(' ', 1);
+        if (m_drawing.isEmpty())
+            m_drawingWatch.End();
+        else
+            m_drawingWatch.Begin(renderProcessPid(), text.section(' ', 0, 0).toInt());
+    } else if (kind == "drawn") {
+        m_drawingWatch.OnDrawn();
     } else if (kind == "mark") {
         Later([this] { m_markWanted(); });
     } else if (kind == "copyImage") {

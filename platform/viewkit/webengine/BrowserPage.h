@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/viewkit/browser/Engine.h"
+#include "platform/viewkit/webengine/DrawingWatch.h"
 
 #include <QTimer>
 #include <QWebEnginePage>
@@ -61,6 +62,7 @@ private:
     void Watch(int times);
     void WatchPictures();
     void OnRendererSilent();
+    void OnHeldUpByDrawing(qint64 renderer);
     void OnRendererEnded();
     bool CameWithoutScripts();
     // Leaves the browser's own call first; dropped when the program opens another page before.
@@ -96,6 +98,9 @@ private:
     bool m_isWatched = false;     // though the page is there
     bool m_showsPictures = false; // of the web
     bool m_isWithoutWeb = false;
+    DrawingWatch m_drawingWatch{[this](qint64 renderer) { OnHeldUpByDrawing(renderer); }};
+    QString m_drawing; // what an own page has said that it draws
+    QStringList m_heldUpBy;
     bool m_endingRenderer = false;
     bool m_newRenderer = false;
 };

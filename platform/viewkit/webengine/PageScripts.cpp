@@ -13,7 +13,7 @@ QString Call(const QString& function, const QJsonArray& arguments) {
 
 // The ids of calls differ from page to page, so that a late answer finds no call of the next page. The
 // engine's timers stand still in a page whose own scripts are off.
-constexpr char kCalls[] = R"(secret => {
+constexpr char kCalls[] = R"((secret, heldUpBy) => {
     const tell = prompt.bind(window);
     const page = Math.random().toString(36).slice(2);
     const waiting = new Map();
@@ -31,6 +31,27 @@ constexpr char kCalls[] = R"(secret => {
             send('place', `${left},${bottom}`);
         }
         send('call', text, answered);
+    };
+    callNative.heldUpBy = heldUpBy;
+    let tellsOfPictures = false;
+    callNative.drawing = (what, letters) => {
+        send('drawing', `${letters} ${what}`);
+        if (tellsOfPictures)
+            return;
+        tellsOfPictures = true;
+        // While the engine paints one picture it prepares the next and begins no third, if anything has moved.
+        const dot = document.createElement('div');
+        dot.style.cssText = 'position: fixed; top: 0; width: 1px; height: 1px; background: #80808003; ' +
+            'pointer-events: none; will-change: transform';
+        document.documentElement.append(dot);
+        const tellIn = pictures => {
+            dot.style.transform = `translateX(${pictures}px)`;
+            if (pictures)
+                return requestAnimationFrame(() => tellIn(pictures - 1));
+            send('drawn', '');
+            setTimeout(tellIn, 2000, 3);
+        };
+        tellIn(3);
     };
     callNative.ready = () => { send('ready', location.href); };
     callNative.copyClickedImage = () => { send('copyImage', ''); };
@@ -118,8 +139,8 @@ constexpr char kShowLook[] = R"((look, style) => {
 
 } // namespace
 
-QString Calls(const QString& secret) {
-    return Call(kCalls, {secret});
+QString Calls(const QString& secret, const QStringList& heldUpBy) {
+    return Call(kCalls, {secret, QJsonArray::fromStringList(heldUpBy)});
 }
 
 QString Ready() {

@@ -5,8 +5,9 @@
 // The scripts that the view itself runs in the program's own pages.
 namespace Viewkit::PageScripts {
 
-// Makes callNative. Each message of the page is prompt(secret + kind + ':' + id, text).
-QString Calls(const QString& secret);
+// Makes callNative. Each message of the page is prompt(secret + kind + ':' + id, text). `heldUpBy` is what
+// former pages were drawing, by callNative.drawing(what, letters), when they had to be ended.
+QString Calls(const QString& secret, const QStringList& heldUpBy);
 // Sends the message "ready" with the page's address.
 QString Ready();
 QString Answer(const QString& id, const QString& text);

@@ -10,6 +10,7 @@ import {markFromBeside} from './marking.js';
 import {turnPage} from './paging.js';
 import {holdsUpDrawing, reloadPictures, startPictures} from './pictures.js';
 import {forgetPlace, keepPlace} from './place.js';
+import {tellDrawing} from './plainly.js';
 import {isPlainText, joinAddresses, linkAddresses, markClosingQuote, markTables} from './plaintext.js';
 import {countsElements, hasOwnColors, stylesOf} from './styles.js';
 import {text} from './texts.js';
@@ -97,12 +98,17 @@ export class MailFrame {
     #hasNewPicture = false;
     #newPictures = [];
     #told;
+    #place;
+    #letters;
     #turned = el('.turned');
     #marks = el('.marks');
 
     // `owner` tells apart the pictures of different accounts, which the browser would mix up. `told` hears which conditions
-    // of the mail's sheet are met, at which width.
-    constructor(parent, html, {owner, findKeywords, showsQuote, isSpam, told = () => {}}) {
+    // of the mail's sheet are met, at which width. `place` is what plainly.js knows it by.
+    constructor(parent, html, {owner, findKeywords, showsQuote, isSpam, place, told = () => {}}) {
+        this.#place = isPlainText(html) ? undefined : place;
+        this.#letters = html.length;
+        this.#tellDrawing([this]); // it is laid out in here, and painted later
         this.#styles = stylesOf(html);
         this.#told = told;
         parent.append(this.element, this.#turned, this.#marks);
@@ -136,6 +142,7 @@ export class MailFrame {
         this.#watcher.observe(this.#body);
         this.#watcher.observe(this.element);
         shownFrames.add(this);
+        this.#tellDrawing([...shownFrames]);
     }
 
     remove() {
@@ -188,6 +195,12 @@ export class MailFrame {
     // A part of the mail has arrived.
     reloadPictures(cid) {
         reloadPictures(this.#body, cid);
+    }
+
+    #tellDrawing(frames) {
+        const letters = [...new Set([...shownFrames, this])].reduce((sum, frame) => sum + frame.#letters, 0);
+        if (this.#place)
+            tellDrawing(frames.map(frame => frame.#place).filter(Boolean), letters);
     }
 
     #write(html, isSpam) {

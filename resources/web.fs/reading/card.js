@@ -3,6 +3,7 @@ import {MailFrame} from '../common/frame.js';
 import {beginningOf, isTooLong} from '../common/longtext.js';
 import {invitationButtons, meetingCard} from '../common/meeting.js';
 import {isSame} from '../common/people.js';
+import {asFarAsItCanBeDrawn} from '../common/plainly.js';
 import {hasOwnColors} from '../common/styles.js';
 import {text} from '../common/texts.js';
 import {Attachments} from './attachments.js';
@@ -91,6 +92,10 @@ export class Card {
         return (this.mail.label ?? []).some(({type}) => type === SPAM);
     }
 
+    get #place() {
+        return {session: this.session.id, mail: `${this.session.me} ${this.id}`};
+    }
+
     // What the reader has written about somebody else's meeting only says what the invitation's card shows.
     #isAnswerTo({organizer}) {
         const {me} = this.session;
@@ -136,7 +141,7 @@ export class Card {
         const told = beginningOf(whole);
         const notes = told && !repeats(content ?? '', told) ? told : '';
         this.#notesFrame?.remove();
-        this.#notesFrame = notes ? new MailFrame(this.#notes, notes, {owner: '', findKeywords: this.session.findKeywords}) : undefined;
+        this.#notesFrame = notes ? new MailFrame(this.#notes, asFarAsItCanBeDrawn(notes, this.#place), {owner: '', findKeywords: this.session.findKeywords, place: this.#place}) : undefined;
     }
 
     // A mail without a text has no "content"; an empty one is still on the server.
@@ -151,10 +156,11 @@ export class Card {
         if (!content || !this.#isNear)
             return this.#body.replaceChildren(el('.loading', {title: text('loading')}, el('i'), el('i'), el('i')));
         this.#body.replaceChildren();
-        const whole = this.#whole?.content === content && this.#whole.text, shown = whole || beginningOf(content);
+        const whole = this.#whole?.content === content && this.#whole.text, place = this.#place;
+        const shown = asFarAsItCanBeDrawn(whole || beginningOf(content), place);
         this.#body.classList.toggle('paper', hasOwnColors(shown));
         const told = (metConditions, width) => this.session.ask('mailShown', {emailId: this.id, metConditions, width});
-        this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, isSpam: this.#isSpam, told});
+        this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, isSpam: this.#isSpam, place, told});
         this.#framedContent = content;
         if (!whole && isTooLong(content))
             this.#body.append(button('link.quote', event => this.#showWhole(event.target), text('showRest', Math.ceil((wholeSize ?? content.length) / 1e6))));

@@ -334,6 +334,24 @@ TEST_F(HostileMail, KeepsTheNextMailWithinReach) {
               "true");
 }
 
+TEST_F(HostileMail, KeepsNoOtherFromBeingShownWhateverItsStylesAre) {
+    constexpr int kPatience = 300'000; // the processor's time counts, and others use it too
+    const int first = Add("first");
+    AddAnswer(first, Html("<p style=\"color:red\">friendly</p>"), "ann@example.org", 0);
+    std::string sheet; // for each element, all before it are looked at, time and again
+    for (int i = 0; i < 3'000; ++i)
+        sheet += "u" + std::to_string(i) + "~b{color:red}";
+    AddAnswer(first,
+              Html("<p style=\"color:red\">strange</p>" + Repeat("<b></b>", 6'000) + "<style>" + sheet +
+                   "</style>"),
+              "mallory@example.org", 0);
+    pane.view->Show(inbox, GroupOf(first));
+    const std::string words = "frames().map(frame => frame.querySelector('p')).map(words => "
+                              "words.textContent + (words.style.color && ' in color')).join()";
+    EXPECT_TRUE(
+        WaitFor([&] { return pane.page.Eval(words, 3'000) == "friendly in color,strange"; }, kPatience));
+}
+
 // No other mail would be shown for minutes.
 TEST_F(HostileMail, MayHaveAWordWithoutEnd) {
     for (const std::string& word : {Repeat("ภาษาไทย", 50'000), "a" + Repeat("\u0301", 200'000)}) {

@@ -1,0 +1,61 @@
+#include "platform/viewkit/webengine/DrawingWatch.h"
+
+#include <QFile>
+
+#include <unistd.h>
+
+namespace Viewkit {
+namespace {
+
+constexpr int kPauseMilliseconds = 1000;
+
+// Of the scripts and the layout. Several threads paint, and may take twice as much. A table with 40,000
+// cells, of 500 KB, takes twelve seconds while others use the computer, a long newsletter three.
+constexpr double kLeast = 7, kMost = 32, kLettersInSecond = 20'000;
+
+double SecondsIn(const QString& stat) {
+    QFile file(stat);
+    if (!file.open(QIODevice::ReadOnly))
+        return 0;
+    const QByteArray line = file.readAll();
+    const QList<QByteArray> values = line.mid(line.lastIndexOf(')') + 2).split(' '); // a name may hold blanks
+    constexpr int kUser = 11, kSystem = 12;
+    return values.size() <= kSystem
+               ? 0
+               : (values[kUser].toDouble() + values[kSystem].toDouble()) / double(sysconf(_SC_CLK_TCK));
+}
+
+} // namespace
+
+DrawingWatch::DrawingWatch(std::function<void(qint64)> heldUp) : m_heldUp(std::move(heldUp)) {
+    m_timer.callOnTimeout([this] { Look(); });
+}
+
+void DrawingWatch::Begin(qint64 renderer, int letters) {
+    m_limit = std::min(kMost, kLeast + letters / kLettersInSecond);
+    if (m_timer.isActive() && m_renderer == renderer)
+        return;
+    m_renderer = renderer;
+    OnDrawn();
+    m_timer.start(kPauseMilliseconds);
+}
+
+void DrawingWatch::OnDrawn() {
+    m_atLastPicture = m_lastSeen = WorkOf(m_renderer);
+}
+
+DrawingWatch::Work DrawingWatch::WorkOf(qint64 renderer) {
+    const QString process = QString("/proc/%1/").arg(renderer);
+    return {SecondsIn(process + QString("task/%1/stat").arg(renderer)), SecondsIn(process + "stat")};
+}
+
+void DrawingWatch::Look() {
+    const Work work = WorkOf(m_renderer);
+    if (std::exchange(m_lastSeen, work) == work) // nothing is to be drawn, as in a window out of sight
+        m_atLastPicture = work;
+    else if (work.scriptsAndLayout - m_atLastPicture.scriptsAndLayout > m_limit ||
+             work.all - m_atLastPicture.all > 2 * m_limit)
+        m_heldUp(m_renderer);
+}
+
+} // namespace Viewkit

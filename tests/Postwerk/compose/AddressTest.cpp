@@ -11,6 +11,8 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
 using namespace Varnu::PluginNS;
 using namespace ZQ::Testing;
 using namespace ZQ::Types;
@@ -83,6 +85,8 @@ TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
         {"ann@x.test.", {"ann@x.test|ann@x.test"}},
         {"Ann Lee (ann@x.test).", {"Ann Lee|ann@x.test"}},
         {"（ann@x.test）。", {"ann@x.test|ann@x.test"}},
+        {"Ann Lee(ann@x.test)", {"Ann Lee|ann@x.test"}},
+        {"Ann (ann@x.test) <ann@x.test>", {"Ann (ann@x.test)|ann@x.test"}},
         // As an office program shows those without a name.
         {"'ann@x.test'; 'bob@x.test'", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
         // The words of a sentence name nobody.
@@ -102,10 +106,34 @@ TEST(TypedText, IsLeftAsItIsWhereAnAddressMayBelongToAnother) {
     for (const std::string text :
          {"ann@x.test/bob@x.test", "Ann ann@localhost bob@x.test", "ann @x.test",
           "ann@x.test Bob <bob@x.test>", "ann@x.test and Bob <bob@x.test>",
+          "Ann (ann@x.test) and Bob <bob@x.test>", "ann@x.test <bob@x.test>",
           R"(Lee, Ann" <ann@x.test>, "Rey, Bob" <bob@x.test>)", R"("Ann <ann@x.test>, Bob <bob@x.test>)"}) {
         const auto typed = RecipientText::ReadTyped(text);
         EXPECT_THAT(typed.recipients, IsEmpty()) << text;
         EXPECT_EQ(typed.rest, text);
+    }
+}
+
+TEST(TypedText, LosesNoAddressWhateverStandsAroundIt) {
+    std::mt19937 random(1);
+    const auto any = [&](const texts_t& of) { return of[random() % of.size()]; };
+    const texts_t names = {"",          "",       "Ann",        "Lee, Ann", "\"Lee, Ann\"",
+                           "'Ann Lee'", "王小明", "Ann (Team)", "Team:",    "1."};
+    const texts_t opening = {" ",  " <", "<",   " (", "(", " [",       ": ",
+                             "\t", "\n", " - ", "\"", ",", " <mailto:"};
+    const texts_t closing = {"", ">", ">", ")", ").", "]", "\"", "'", ";", ".", ">)"};
+    const texts_t between = {", ",    ",",   "; ", "\n",  "\r\n", "\t",  " ",
+                             " and ", " & ", "/",  " | ", "、",   "\n- "};
+    for (int i = 0; i < 5000; ++i) {
+        std::string text;
+        const texts_t addresses = {"ann@x.test", "bob.ott@x.test", "cleo-fox@x.test"};
+        for (const std::string& address : addresses)
+            text += any(names) + any(opening) + address + any(closing) + any(between);
+        const auto typed = RecipientText::ReadTyped(text);
+        for (const std::string& address : addresses)
+            EXPECT_TRUE(typed.rest.find(address) != typed.rest.npos ||
+                        std::ranges::count(typed.recipients, address, &smtpAddress_t::address))
+                << address << " of " << text;
     }
 }
 

@@ -120,7 +120,7 @@ std::vector<std::string> Split(const std::string& text) {
             part += text[++i];
         else if (!quoted && character == '@')
             hasAddress = true;
-        else if (!quoted && character == ':' && !hasAddress && !groupName)
+        else if (!quoted && character == ':' && !groupName && part.find('@') == part.npos)
             groupName = part.size();
         else if (!quoted && character == '>')
             isClosed = hasAddress;
@@ -163,7 +163,8 @@ bool IsJoiningWord(const std::string& name) {
 // Names and addresses with only blanks between them, as a table gives them. None when one can't be read.
 std::vector<smtpAddress_t> ReadWords(const std::string& text) {
     std::vector<std::string> words;
-    boost::split(words, text, boost::is_space(), boost::token_compress_on);
+    boost::split(words, boost::replace_all_copy(text, "(", " ("), boost::is_space(),
+                 boost::token_compress_on);
     for (std::string& word : words)
         if (word.find('@') != word.npos)
             word = WithoutMarks(std::move(word));
@@ -187,16 +188,30 @@ std::vector<smtpAddress_t> ReadWords(const std::string& text) {
 // Whether somebody would get no mail, whose address has become a part of this recipient's.
 bool HidesAnother(const smtpAddress_t& recipient) {
     const auto& [name, address] = recipient;
-    return std::ranges::count(address, '@') > 1 || std::ranges::any_of(address, boost::is_space()) ||
+    return !IsOneAddress(address) || address.find_first_of("()") != address.npos ||
            (name != address && name.find('@', name.find('<')) != name.npos);
 }
 
-// As in "ann@example.org Bob <bob@example.org>". A name that holds an address for good is quoted.
-bool StandsBehindAddress(const std::string& name) {
-    std::vector<std::string> words;
-    boost::split(words, name, boost::is_space(), boost::token_compress_on);
-    return !name.starts_with('"') && words.size() > 1 &&
-           std::ranges::any_of(words, [](const std::string& word) { return IsAddress(word); });
+bool IsQuoted(const std::string& name) {
+    std::size_t end = 1;
+    while (end < name.size() && name[end] != '"')
+        end += name[end] == '\\' ? 2 : 1;
+    return name.starts_with('"') && end + 1 == name.size();
+}
+
+// As in "ann@example.org Bob <bob@example.org>" or "Ann (ann@example.org) and Bob <bob@example.org>". A name
+// that holds another address for good is quoted.
+bool NamesAnother(const smtpAddress_t& recipient) {
+    static const std::wstring signs =
+        L" \t\r\n<>()[]{}\"',;:/|=&·•（）【】「」《》„“”‚‘’«»" + std::wstring(1, kQuotedSemicolon);
+    const std::string name = boost::trim_copy(recipient.name);
+    std::vector<std::wstring> words;
+    boost::split(words, Wide(name), boost::is_any_of(signs));
+    return !IsQuoted(name) && std::ranges::any_of(words, [&](const std::wstring& word) {
+        const std::string address =
+            Mailwire::WithPlainHost(Utf8(boost::trim_copy_if(word, boost::is_any_of(L".!?。-*"))));
+        return IsAddress(address) && !boost::iequals(address, recipient.address);
+    });
 }
 
 // Nobody when a part of the text can't be read.
@@ -207,7 +222,7 @@ std::vector<smtpAddress_t> ReadPart(const std::string& text) {
     check.GetResult(read);
     // A name before the address may begin with any letter, or with a quotation mark.
     const smtpAddress_t whole = read.empty() ? smtpAddress_t{text, text} : *read.front();
-    if (whole.name != whole.address && StandsBehindAddress(boost::trim_copy(whole.name)))
+    if (whole.name != whole.address && NamesAnother(whole))
         return {};
     const auto recipients = whole.name == whole.address
                                 ? ReadWords(boost::trim_copy(whole.address))

@@ -308,7 +308,7 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
 TEST_F(RecipientTest, AnAddressInFrontOfAnotherIsNoName) {
     for (const bool isCommitted : {true, false}) {
         Compose window(account.Context());
-        window.TypeInto("to", L"ada@friend.example <ada@evil.example>");
+        window.TypeInto("to", LR"("ada@friend.example" <ada@evil.example>)");
         if (isCommitted)
             PressKey(ZQ::Types::KeyReturn);
         EXPECT_THAT(SavedTo(window), ElementsAre("ada@evil.example"));

@@ -68,7 +68,7 @@ TEST(Page, KeepsTheMarkedWordsAtTheCommandsOfOtherPrograms) {
     ASSERT_TRUE(becomes("document.hasFocus()", "true"));
     page->CallJS("document.body.focus(); getSelection().selectAllChildren(document.body);");
     ASSERT_TRUE(becomes("getSelection()", "words"));
-    TheDesktop().Start({"xdotool", "key", "ctrl+k", "ctrl+d", "alt+s", "End", "1"});
+    TheDesktop().Start({"xdotool", "key", "ctrl+k", "ctrl+d", "alt+s", "ctrl+shift+a", "End", "1"});
     EXPECT_TRUE(becomes("document.body.innerText", "words1")) << told;
 }
 

@@ -1360,6 +1360,15 @@ TEST_F(ContentTest, UndoingTheLookOfASignatureLeavesWhatWasDoneBefore) {
     EXPECT_THAT(Body(), HasSubstr("<div>hi</div>"));
 }
 
+// The program that they were copied from may have ended.
+TEST_F(ContentTest, AnEmptyClipboardTakesNoPlaceOfMarkedWords) {
+    Load("<div>one two</div>");
+    Select("two");
+    Value("(body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: new DataTransfer, bubbles: "
+          "true})), 1)");
+    EXPECT_EQ(Content().plain, "one two");
+}
+
 TEST_F(ContentTest, WhatReplacesALinkIsNone) {
     for (const char* type : {"text/plain", "text/html"}) {
         Load("<div><a href='https://a.example'>Sent from here</a></div>");

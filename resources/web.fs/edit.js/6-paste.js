@@ -151,7 +151,7 @@ const Paste = {
       this.picture(picture);
     else if (!text && data.files.length)
       this.words();
-    else
+    else if (text) // an empty clipboard takes no place of marked words
       this.text(text);
   },
 };

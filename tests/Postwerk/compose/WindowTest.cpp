@@ -420,13 +420,18 @@ TEST_F(WindowTest, DeleteTakesOffTheFileThatWasClickedLast) {
     click("attachment_panel", 24);
     click("subject", 5);
     PressKey(ZQ::Types::KeyDelete);
+    click("attachment_panel", 24);
+    { const Compose other(context); }
+    window->BringToTop();
+    Settle();
+    PressKey(ZQ::Types::KeyBackspace);
     EXPECT_THAT(window->GetFileList(), SizeIs(2));
     click("attachment_panel", 24);
     PressKey(ZQ::Types::KeyDelete);
     PressKey(ZQ::Types::KeyDelete);
     ASSERT_THAT(window->GetFileList(), SizeIs(1));
     EXPECT_EQ(window->GetFileList()[0]->GetName(), "map.txt");
-    EXPECT_TRUE(window.Holds("body.textContent.startsWith('Here')"));
+    EXPECT_TRUE(window.Holds("body.textContent.startsWith('Her')"));
 }
 
 TEST_F(WindowTest, AQuotedMailDrawsNothingOverTheAnswer) {

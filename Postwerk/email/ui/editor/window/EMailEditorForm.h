@@ -58,6 +58,8 @@ public:
 
     void* QueryInterface(const std::string& name) override;
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override;
+    // Who comes back from another window writes on.
+    void OnLostFocus() override { m_attachments.Unpick(); }
     void Closing(bool& cancel) override;
     void OnClosed() override;
 

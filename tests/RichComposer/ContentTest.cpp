@@ -1360,6 +1360,15 @@ TEST_F(ContentTest, UndoingTheLookOfASignatureLeavesWhatWasDoneBefore) {
     EXPECT_THAT(Body(), HasSubstr("<div>hi</div>"));
 }
 
+// A browser gives the words of a PDF file as HTML, too, without any tag.
+TEST_F(ContentTest, WordsFromAPdfFileKeepTheirLines) {
+    Load("<div><br></div>");
+    Value("(data => (data.setData('text/plain', 'one\\ntwo'), data.setData('text/html', 'one\\ntwo'), "
+          "body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: data, bubbles: true}))))(new "
+          "DataTransfer)");
+    EXPECT_EQ(Content().plain, "one\ntwo");
+}
+
 // The program that they were copied from may have ended.
 TEST_F(ContentTest, AnEmptyClipboardTakesNoPlaceOfMarkedWords) {
     Load("<div>one two</div>");

@@ -142,11 +142,12 @@ const Paste = {
 
   // All of it: the engine would put items into an item and cells into a cell, and leave the caret elsewhere in a plain text.
   take(data) {
-    const plain = this.plain, text = data.getData('text/plain');
+    const text = data.getData('text/plain'), html = data.getData('text/html');
+    const plain = this.plain || (text && html && !/<[a-z]/i.test(html)); // words of a PDF file: no tag ends their lines
     const picture = [...data.files].find(file => file.type.startsWith('image/'));
     this.plain = false;
     if (!plain && data.types.includes('text/html'))
-      this.html(data.getData('text/html'));
+      this.html(html);
     else if (!plain && picture)
       this.picture(picture);
     else if (!text && data.files.length)

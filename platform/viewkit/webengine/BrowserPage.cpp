@@ -403,6 +403,7 @@ bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, c
         else
             m_drawingWatch.Begin(renderProcessPid(), text.section(' ', 0, 0).toInt());
     } else if (kind == "drawn") {
+        m_lastPicture = id;
         m_drawingWatch.OnDrawn();
     } else if (kind == "mark") {
         Later([this] { m_markWanted(); });

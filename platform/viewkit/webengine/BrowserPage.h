@@ -98,7 +98,9 @@ private:
     bool m_isWatched = false;     // though the page is there
     bool m_showsPictures = false; // of the web
     bool m_isWithoutWeb = false;
-    DrawingWatch m_drawingWatch{[this](qint64 renderer) { OnHeldUpByDrawing(renderer); }};
+    DrawingWatch m_drawingWatch{[this] { Answer(m_lastPicture, {}); },
+                                [this](qint64 renderer) { OnHeldUpByDrawing(renderer); }};
+    QString m_lastPicture; // the id by which the page has told of it
     QString m_drawing; // what an own page has said that it draws
     QStringList m_heldUpBy;
     bool m_endingRenderer = false;

@@ -8,6 +8,7 @@ namespace Viewkit {
 namespace {
 
 constexpr int kPauseMilliseconds = 1000;
+constexpr double kRest = 0.5; // seconds of work that aren't worth asking for
 
 // Of the scripts and the layout. Several threads paint, and may take twice as much. A table with 40,000
 // cells, of 500 KB, takes twelve seconds while others use the computer, a long newsletter three.
@@ -27,7 +28,8 @@ double SecondsIn(const QString& stat) {
 
 } // namespace
 
-DrawingWatch::DrawingWatch(std::function<void(qint64)> heldUp) : m_heldUp(std::move(heldUp)) {
+DrawingWatch::DrawingWatch(std::function<void()> askForPicture, std::function<void(qint64)> heldUp)
+    : m_askForPicture(std::move(askForPicture)), m_heldUp(std::move(heldUp)) {
     m_timer.callOnTimeout([this] { Look(); });
 }
 
@@ -42,6 +44,7 @@ void DrawingWatch::Begin(qint64 renderer, int letters) {
 
 void DrawingWatch::OnDrawn() {
     m_atLastPicture = m_lastSeen = WorkOf(m_renderer);
+    m_isAsked = false;
 }
 
 DrawingWatch::Work DrawingWatch::WorkOf(qint64 renderer) {
@@ -56,6 +59,10 @@ void DrawingWatch::Look() {
     else if (work.scriptsAndLayout - m_atLastPicture.scriptsAndLayout > m_limit ||
              work.all - m_atLastPicture.all > 2 * m_limit)
         m_heldUp(m_renderer);
+    else if (!m_isAsked && work.all - m_atLastPicture.all > kRest) {
+        m_isAsked = true;
+        m_askForPicture();
+    }
 }
 
 } // namespace Viewkit

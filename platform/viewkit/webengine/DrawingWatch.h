@@ -10,7 +10,8 @@ namespace Viewkit {
 // the processor: on a busy computer, every page takes long by the clock.
 class DrawingWatch {
 public:
-    explicit DrawingWatch(std::function<void(qint64 renderer)> heldUp);
+    // The page is asked to tell of its next picture only while it works: a page at rest stays so.
+    DrawingWatch(std::function<void()> askForPicture, std::function<void(qint64 renderer)> heldUp);
 
     // More is allowed to a page of more letters. Goes on if it watches already.
     void Begin(qint64 renderer, int letters);
@@ -26,10 +27,12 @@ private:
     static Work WorkOf(qint64 renderer);
     void Look();
 
+    const std::function<void()> m_askForPicture;
     const std::function<void(qint64)> m_heldUp;
     QTimer m_timer;
     qint64 m_renderer = 0;
     double m_limit = 0;
+    bool m_isAsked = false;
     Work m_atLastPicture, m_lastSeen;
 };
 

@@ -48,8 +48,7 @@ constexpr char kCalls[] = R"((secret, heldUpBy) => {
             dot.style.transform = `translateX(${pictures}px)`;
             if (pictures)
                 return requestAnimationFrame(() => tellIn(pictures - 1));
-            send('drawn', '');
-            setTimeout(tellIn, 2000, 3);
+            send('drawn', '', () => tellIn(3));
         };
         tellIn(3);
     };

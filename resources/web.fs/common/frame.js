@@ -199,8 +199,10 @@ export class MailFrame {
 
     #tellDrawing(frames) {
         const letters = [...new Set([...shownFrames, this])].reduce((sum, frame) => sum + frame.#letters, 0);
-        if (this.#place)
-            tellDrawing(frames.map(frame => frame.#place).filter(Boolean), letters);
+        // A plain text is never to blame, but takes its time in the same page.
+        const places = (this.#place ? frames : [...shownFrames]).map(frame => frame.#place).filter(Boolean);
+        if (places.length)
+            tellDrawing(places, letters);
     }
 
     #write(html, isSpam) {

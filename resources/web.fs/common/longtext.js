@@ -5,14 +5,14 @@ import {isPlainText} from './plaintext.js';
 import {countsElements} from './styles.js';
 
 const LONGEST = 1_500_000; // letters of a text that are shown unasked: the engine lays out about a million in a second
-const LONGEST_JOINED = 150_000; // where many are put together, as in Thai, or are emoji, and cost ten times as much
+const LONGEST_JOINED = 150_000; // where many are put together, as in Thai, or are emoji or tabs, and cost ten times as much
 const LONGEST_LINE = 300_000; // of plain text, as the engine looks for each line's direction
 const LONGEST_WORD = 2_000; // that the engine lays out in time
 // What joins letters or emoji to one sign, as the members of a family. A long row of them costs much more.
 const JOINERS = '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0c4d\\u0ccd\\u0d4d\\u0dca\\u1039\\u17d2\\u200d', JOINED = `(?:[^ \\t\\n${JOINERS}]{1,8}[${JOINERS}]+)`;
 const ENDLESS_SIGN = new RegExp(`${JOINED}{21}`, 'u'), PIECE = new RegExp(`(${JOINED}{20}|[^ \\t\\n]{1000})`, 'u');
 
-const isOfJoined = html => html.match(/[\u0900-\u1cff\u200d\ud83c-\ud83e]/g)?.length > LONGEST_JOINED / 4;
+const isOfJoined = html => html.match(/[\t\u0900-\u1cff\u200d\ud83c-\ud83e]/g)?.length > LONGEST_JOINED / 4;
 const hasEndlessLine = html => isPlainText(html) && html.split(/\n|<br>/).some(line => line.length > LONGEST_LINE);
 
 function longestOf(html) {

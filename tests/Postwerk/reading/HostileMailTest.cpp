@@ -423,7 +423,8 @@ TEST_F(HostileMail, HoldsThePageUpByNothingThatIsJoined) {
     pane.ShowMail(Add(Html("<p>" + Repeat("\U0001F469\u200d", 400) + "</p>")));
     EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
     const std::pair<std::string, int> texts[] = {{Html("<p>" + Repeat("ภาษาไทย ", 25'000) + "</p>"), 150'000},
-                                                 {Repeat("word ", 80'000), 300'000}};
+                                                 {Repeat("word ", 80'000), 300'000},
+                                                 {Repeat(Repeat("\t", 500) + "\n", 2'900), 150'000}};
     for (const auto& [text, longest] : texts) {
         pane.ShowMail(Add(text));
         EXPECT_TRUE(pane.page.Becomes("!!$('.body > .quote') && frames()[0]?.body.textContent.length <= " +

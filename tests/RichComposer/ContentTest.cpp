@@ -1363,10 +1363,11 @@ TEST_F(ContentTest, UndoingTheLookOfASignatureLeavesWhatWasDoneBefore) {
 // A browser gives the words of a PDF file as HTML, too, without any tag.
 TEST_F(ContentTest, WordsFromAPdfFileKeepTheirLines) {
     Load("<div><br></div>");
-    Value("(data => (data.setData('text/plain', 'one\\ntwo'), data.setData('text/html', 'one\\ntwo'), "
+    Value("(data => (['text/plain', 'text/html'].forEach(type => data.setData(type, 'Ann <ann@x.org>\\n1 "
+          "<b\\ntwo')), "
           "body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: data, bubbles: true}))))(new "
           "DataTransfer)");
-    EXPECT_EQ(Content().plain, "one\ntwo");
+    EXPECT_EQ(Content().plain, "Ann <ann@x.org>\n1 <b\ntwo");
 }
 
 // The program that they were copied from may have ended.

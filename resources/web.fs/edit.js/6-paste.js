@@ -143,7 +143,9 @@ const Paste = {
   // All of it: the engine would put items into an item and cells into a cell, and leave the caret elsewhere in a plain text.
   take(data) {
     const text = data.getData('text/plain'), html = data.getData('text/html');
-    const plain = this.plain || (text && html && !/<[a-z]/i.test(html)); // words of a PDF file: no tag ends their lines
+    // Words of a PDF file come as HTML, too, and no tag ends their lines. They may name "Ann <ann@example.org>".
+    const hasTags = (html === text ? /<(\/|br[ /]*>)/i : /<[a-z]/i).test(html);
+    const plain = this.plain || (text && html && !hasTags);
     const picture = [...data.files].find(file => file.type.startsWith('image/'));
     this.plain = false;
     if (!plain && data.types.includes('text/html'))

@@ -46,7 +46,7 @@ void AnswerWithCopiedWords(const std::string&, IJavascriptCallbackAsync* reply) 
 }
 
 // The addresses of the person's own pictures that the editor had in which something was copied last. No other
-// local file may come into a mail by a paste.
+// local file may come into a mail by a paste, but what an office program has made for it.
 std::string g_copiedPictures;
 
 void AnswerWithCopiedPictures(const std::string&, IJavascriptCallbackAsync* reply) {
@@ -100,6 +100,9 @@ void CChromeFullEditor::__RegisterCommands() {
     m_commands->Register("paste", [](const std::string&, auto*) {});
     m_commands->Register("webkitFakeBase64", [](const std::string& base64, auto* reply) {
         AnswerWithPicture(CPictureFiles::StoreBase64(base64), reply);
+    });
+    m_commands->Register("storeFile", [](const std::string& address, auto* reply) {
+        AnswerWithPicture(CPictureFiles::StoreFile(address), reply);
     });
     m_commands->Register("storePasted", [this](const std::string& number, auto* reply) {
         const auto pasted = m_pasted.extract(number);

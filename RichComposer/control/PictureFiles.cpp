@@ -4,9 +4,12 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/cipher/Base64.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
 
+#include <cstring>
 #include <ctime>
 #include <random>
 
@@ -30,6 +33,10 @@ std::wstring UI::CPictureFiles::StoreBase64(const std::string& text) {
     return CKeptFiles::Store(
         AnyFormatString("mac_capture_%1%_%2%.png", std::time(nullptr), std::random_device()()),
         DecodeBase64(text));
+}
+
+std::wstring UI::CPictureFiles::StoreFile(const std::string& address) {
+    return CKeptFiles::Copy(Wide(CWebURLEncoder::Decode(address.substr(std::strlen("file://")))));
 }
 
 void UI::CPictureFiles::TellOfFailure() {

@@ -12,6 +12,8 @@ class CPictureFiles {
 public:
     static std::wstring StorePasted(ZQ::Services::INativeImage* image);
     static std::wstring StoreBase64(const std::string& text);
+    // A copy, as the program that made the file deletes it.
+    static std::wstring StoreFile(const std::string& address);
     static void TellOfFailure();
 };
 

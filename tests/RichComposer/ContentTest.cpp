@@ -782,6 +782,23 @@ TEST_F(ContentTest, APictureCanBeCopiedIntoAnotherMail) {
     EXPECT_EQ(Content().cidPaths.size(), 1u);
 }
 
+// It puts them into files beside the copied words, and deletes these when it ends.
+TEST_F(ContentTest, ThePicturesOfAnOfficeDocumentAreInsertedWithItsWords) {
+    const auto folder = std::filesystem::absolute("lu12ab.tmp");
+    std::filesystem::create_directory(folder);
+    const auto file = [&](const char* name) {
+        FileContentHelper::Save((folder / name).string(), PngBytes());
+        return "<img src='file://" + (folder / name).string() + "'>";
+    };
+    Load("<div><br></div>");
+    PasteHtml("<p>house" + file("lu12cd_tmp_afce58bcee96b16e.png") + file("secret.png") + "</p>");
+    ASSERT_TRUE(Becomes(HasSubstr("src=\"file:")));
+    std::filesystem::remove_all(folder);
+    const auto content = Content();
+    ASSERT_EQ(content.cidPaths.size(), 1u);
+    EXPECT_EQ(FileContentHelper::Load(content.cidPaths.begin()->second), PngBytes());
+}
+
 TEST_F(ContentTest, APictureStandsWhereItWasPastedHoweverFastThePersonGoesOn) {
     Load("<div>ad</div>");
     const std::string picture = "'<img src=\"data:image/png;base64," + std::string(kTinyPng) + "\">'";

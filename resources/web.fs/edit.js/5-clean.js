@@ -11,6 +11,8 @@ const Clean = {
     span start title type valign width`.split(/\s+/)),
   measures: { border: 'border-width', cellpadding: 'padding', cellspacing: 'border-spacing', height: 'height', size: 'padding', width: 'width' },
   pictures: /^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i,
+  // Where an office program puts those of a copied text. Each is named by what it shows, so no web page could name one.
+  officePictures: /^file:\/\/\/[^?#]*\/lu\w+\.tmp\/lu\w+_[\da-f]{12,16}\.(png|jpg|gif)$/,
   functions: /^(rgba?|hsla?|calc)$/, // nothing that draws: words could have the colour of what lies behind them
   mostStyle: 1e7, // in all, which no honest sheet comes near
   patience: 2000, // milliseconds for all rules, of which an honest sheet needs a few
@@ -222,7 +224,7 @@ const Clean = {
   picture(source) {
     const written = source.getAttribute('src')?.trim() ?? '', address = this.lent.get(written) ?? written;
     const own = this.ownPictures.get(address);
-    if (!own && !this.pictures.test(address))
+    if (!own && !this.pictures.test(address) && !this.officePictures.test(address))
       return null;
     const copy = this.element(source, 'img');
     copy.setAttribute('src', address);

@@ -9,9 +9,12 @@ const Paste = {
       cleaned.replaceChildren(...cell.childNodes);
     else if (cell)
       return this.text(this.wordsOf(cell));
-    for (const picture of cleaned.querySelectorAll('img[src^="data:" i]')) {
-      contents.set(markOwn(picture), picture.getAttribute('src').split(',')[1].replace(/\s/g, ''));
-      picture.removeAttribute('src');
+    for (const picture of cleaned.querySelectorAll('img:is([src^="data:" i], [src^="file:"])')) {
+      const address = picture.getAttribute('src');
+      if (!address.startsWith('file:') || Clean.officePictures.test(address)) {
+        contents.set(markOwn(picture), address.replace(/^data:[^,]*,|\s/gi, ''));
+        picture.removeAttribute('src');
+      }
     }
     this.makeItems(cleaned);
     const lineEnd = cleaned.querySelector(`.${LINE_END}`);
@@ -109,8 +112,8 @@ const Paste = {
   },
 
   async store(picture, content, command) {
-    const base64 = await content;
-    const stored = await new Promise(answered => tell(command, base64, answered));
+    const written = await content; // in Base64, or the address of its file
+    const stored = await new Promise(answered => tell(written.startsWith('file:') ? 'storeFile' : command, written, answered));
     stored ? showFile(picture, stored) : picture.remove();
     if (!stored && command === 'storeCopied')
       this.words();

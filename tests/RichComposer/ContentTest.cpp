@@ -1377,6 +1377,17 @@ TEST_F(ContentTest, UndoingTheLookOfASignatureLeavesWhatWasDoneBefore) {
     EXPECT_THAT(Body(), HasSubstr("<div>hi</div>"));
 }
 
+// As in a chat, whose page shows them by a style that not every browser copies. Those of a source don't show.
+TEST_F(ContentTest, LineEndsThatOnlyThePlainWordsHaveAreKept) {
+    Load("<div><br></div>");
+    Value("(data => (data.setData('text/plain', 'Main Street 3\\nBerlin\\nMap\\n:-)\\n\\nand\\nso on'), "
+          "data.setData('text/html', '<p><i>Main</i> Street "
+          "3\\nBerlin\\n<i>Map</i>\\n:-)</p>\\n<p>and\\n<br>\\nso\\non</p>'), "
+          "body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: data, bubbles: true}))))(new "
+          "DataTransfer)");
+    EXPECT_EQ(Content().plain, "Main Street 3\nBerlin\nMap\n:-)\n\nand\nso on");
+}
+
 // A browser gives the words of a PDF file as HTML, too, without any tag.
 TEST_F(ContentTest, WordsFromAPdfFileKeepTheirLines) {
     Load("<div><br></div>");

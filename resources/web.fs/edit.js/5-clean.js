@@ -75,14 +75,16 @@ const Clean = {
     });
   },
 
-  // An element that holds the result. Pictures with their data in the address are still to be stored.
-  html(text) {
+  // An element that holds the result. Pictures with their data in the address are still to be stored. `words` are those
+  // that came along without format.
+  html(text, words = '') {
     const source = new DOMParser().parseFromString(text, 'text/html');
     for (const element of source.querySelectorAll('[style*="white-space-collapse: preserve"]')) // as newer browsers write it
       element.style.whiteSpace = 'pre-wrap';
     this.inlineSheets(source);
     const result = workshop.createElement('div');
     this.copyChildren(source.body, result);
+    this.breakLines(result, words);
     for (const link of result.querySelectorAll('a[href^="http" i]'))
       if (this.misleads(link))
         link.replaceWith(...link.childNodes);
@@ -144,6 +146,24 @@ const Clean = {
       return /~|:(?!link|visited)/.test(selector) ? [] : source.querySelectorAll(selector);
     } catch { // a sheet may have selectors that are none here
       return [];
+    }
+  },
+
+  // Not every browser tells that a text shows its line ends, as those of chats do. Then only the plain words have them.
+  breakLines(root, words) {
+    const texts = [], end = performance.now() + this.patience;
+    const isInline = node => Boolean(node) && !node.matches?.(`${Bulk.blocks}, dl, hr, ol, ul`);
+    for (const walk = document.createTreeWalker(root, NodeFilter.SHOW_TEXT); walk.nextNode();)
+      texts.push(walk.currentNode);
+    for (const text of texts) {
+      let lines = isInline(text.previousSibling) ? text.data : text.data.trimStart();
+      if (!isInline(text.nextSibling))
+        lines = lines.trimEnd();
+      if (!lines.trim() || !lines.includes('\n') || performance.now() > end || !words.includes(lines) ||
+          text.parentElement.closest('pre, [style*="white-space: pre"]'))
+        continue;
+      const [before, after] = text.data.split(lines);
+      text.replaceWith(before, ...lines.split('\n').flatMap((line, i) => i ? [document.createElement('br'), line] : line), after);
     }
   },
 

@@ -2,8 +2,8 @@ const Paste = {
   plain: false,
   coming: new Set(), // promises for the pictures that are being stored
 
-  html(text) {
-    const cleaned = Clean.html(text), contents = new Map();
+  html(text, words) {
+    const cleaned = Clean.html(text, words), contents = new Map();
     const cell = this.singleCell(cleaned);
     if (cell?.querySelector('a'))
       cleaned.replaceChildren(...cell.childNodes);
@@ -152,7 +152,7 @@ const Paste = {
     const picture = [...data.files].find(file => file.type.startsWith('image/'));
     this.plain = false;
     if (!plain && data.types.includes('text/html'))
-      this.html(html);
+      this.html(html, text);
     else if (!plain && picture)
       this.picture(picture);
     else if (!text && data.files.length)

@@ -1388,6 +1388,15 @@ TEST_F(ContentTest, LineEndsThatOnlyThePlainWordsHaveAreKept) {
     EXPECT_EQ(Content().plain, "Main Street 3\nBerlin\nMap\n:-)\n\nand\nso on");
 }
 
+TEST_F(ContentTest, TheEmojisOfAChatArePastedAsLetters) {
+    Load("<div><br></div>");
+    const std::string picture = "<img src='data:image/png;base64," + std::string(kTinyPng) + "' alt='";
+    PasteHtml("fine " + picture + "👍🏽'>" + picture + "🇩🇪'>" + picture + "1'>");
+    ASSERT_TRUE(Becomes(HasSubstr("src=\"file:")));
+    EXPECT_EQ(Content().plain, "fine 👍🏽🇩🇪");
+    EXPECT_EQ(Content().cidPaths.size(), 1u);
+}
+
 // A browser gives the words of a PDF file as HTML, too, without any tag.
 TEST_F(ContentTest, WordsFromAPdfFileKeepTheirLines) {
     Load("<div><br></div>");

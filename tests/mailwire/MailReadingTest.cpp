@@ -178,8 +178,6 @@ TEST(MailReading, UnderstandsHeaders) {
         {"Subject: sch\xf6n", R"({"subject": "schön"})"},
         {"subject : one", R"({"subject": "one"})"},
         {"subject: one\nSubject: two", R"({"subject": "one"})"},
-        // Whoever checks the sender may overlook a field with a blank behind its name.
-        {"From : Ada <ada@bank.example>\nFrom: eve@x", R"({"from": {"email": "eve@x", "name": ""}})"},
         {"From: =?utf-8?q?M=C3=BCller=2C_J?= <m@x>, M@x",
          R"({"from": {"email": "m@x", "name": "Müller, J"}})"},
         // A friend's address beside the stranger's that has passed the server's check.
@@ -187,6 +185,13 @@ TEST(MailReading, UnderstandsHeaders) {
          R"({"from": {"email": "ivy@x, eve@y", "name": "ivy@x, eve@y"}, "replyto": [{"email": "ivy@x", "name": ""}, {"email": "eve@y", "name": ""}]})"},
         {"From: Ivy <ivy@x> <eve@y>\r\nReply-To: a@x",
          R"({"from": {"email": "ivy@x, eve@y", "name": "ivy@x, eve@y"}, "replyto": [{"email": "a@x", "name": ""}]})"},
+        // Whoever checks the sender may look at one line alone, and overlook a field with a blank behind its
+        // name.
+        {"From: Ivy <ivy@x>\nFrom: Eve <eve@y>\nReply-To: a@x",
+         R"({"from": {"email": "ivy@x, eve@y", "name": "ivy@x, eve@y"}, "replyto": [{"email": "a@x", "name": ""}]})"},
+        {"From : Ivy <ivy@x>\nFrom: eve@y\nReply-To: a@x",
+         R"({"from": {"email": "eve@y, ivy@x", "name": "eve@y, ivy@x"}, "replyto": [{"email": "a@x", "name": ""}]})"},
+        {"From: Ivy <ivy@x>\nFrom: Ivy <IVY@x>", R"({"from": {"email": "ivy@x", "name": "Ivy"}})"},
         {"From: \u200dCh\u00adief\u200c \u200b\u00a0 <a@x>",
          R"({"from": {"email": "a@x", "name": "Chief"}})"},
         {"To: support@bank.example <a@x>, =?utf-8?q?'support=EF=BC=A0bank.example'?= <b@x>, 'C@x.org' "

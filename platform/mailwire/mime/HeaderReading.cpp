@@ -40,8 +40,7 @@ Json ReadDate(std::string_view value, bool) {
 
 // Of several senders, whom a server has checked is not known: together they are none of those whom the person
 // knows.
-Json ReadFrom(std::string_view value, bool isAmongChinese) {
-    const Json::array addresses = ReadAddresses(value, true, isAmongChinese);
+Json JoinSenders(const Json::array& addresses) {
     const Json* sender = addresses.empty() ? nullptr : &addresses.front();
     std::string all;
     std::set<std::string> seen;
@@ -90,7 +89,7 @@ const std::map<std::string, Field>& Fields() {
     static const std::map<std::string, Field> fields = {
         {"message-id", {"message-id", [](std::string_view value, bool) { return Json(ReadId(value)); }}},
         {"date", {"date", ReadDate}},
-        {"from", {"from", ReadFrom}},
+        {"from", {"from", nullptr}},
         {"to", {"to", nullptr}},
         {"cc", {"cc", nullptr}},
         {"bcc", {"bcc", nullptr}},
@@ -132,21 +131,25 @@ Json ReadHeader(std::string_view lines, const Json& body) {
         lines = read = ReadLinesAsText(lines, charset);
     }
     Json::object header;
-    std::map<const char*, Json::array> lists; // some programs write a line for each recipient
+    std::map<std::string, Json::array> lists; // some programs write a line for each recipient
     const bool isChinese = HasOldChinese(lines);
     ForEachField(lines, [&](const std::string& name, std::string value, bool isCut) {
         const auto field = Fields().find(name);
         if (field == Fields().end() || header.contains(field->second.key))
             return;
-        if (isCut && (!field->second.read || name == "from")) // half an address is somebody else's
+        if (isCut && !field->second.read) // half an address is somebody else's
             value.erase(value.rfind(',') + 1);
         if (!field->second.read) {
             if (Json::array& list = lists[field->second.key]; list.size() < kMostAddresses)
-                std::ranges::move(ReadAddresses(value, false, isChinese), std::back_inserter(list));
+                std::ranges::move(ReadAddresses(value, name == "from", isChinese), std::back_inserter(list));
         } else if (Json read = field->second.read(value, isChinese); !read.is_null()) {
             header.emplace(field->second.key, std::move(read));
         }
     });
+    // A second line is a second sender, or the one whom a server has checked could hide behind it.
+    const auto senders = lists.extract("from");
+    if (Json sender = senders ? JoinSenders(senders.mapped()) : Json(); !sender.is_null())
+        header.emplace("from", std::move(sender));
     for (auto& [key, list] : lists)
         header.emplace(key, std::move(list));
     // Some programs name only the mail that is answered, and none before it.

@@ -89,6 +89,7 @@ TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
         {"Ann (ann@x.test) <ann@x.test>", {"Ann (ann@x.test)|ann@x.test"}},
         // As an office program shows those without a name.
         {"'ann@x.test'; 'bob@x.test'", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
+        {"ann＠x.test", {"ann@x.test|ann@x.test"}},
         // The words of a sentence name nobody.
         {"ann@x.test and bob@x.test", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
         {"an ann@x.test и bob@x.test", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
@@ -112,6 +113,9 @@ TEST(TypedText, IsLeftAsItIsWhereAnAddressMayBelongToAnother) {
         EXPECT_THAT(typed.recipients, IsEmpty()) << text;
         EXPECT_EQ(typed.rest, text);
     }
+    // It would stand there as Ann's.
+    for (const std::string sign : {"＠", "﹫"})
+        EXPECT_THAT(RecipientText::ReadTyped("ann" + sign + "x.test <bob@x.test>").recipients, IsEmpty());
 }
 
 TEST(TypedText, LosesNoAddressWhateverStandsAroundIt) {

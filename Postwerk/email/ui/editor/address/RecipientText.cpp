@@ -276,8 +276,11 @@ smtpAddress_t ReadLoosely(const std::string& text) {
 
 typed_t ReadTyped(const std::string& text) {
     using namespace std::string_view_literals;
-    const std::string plain = boost::ierase_all_copy(WithoutUnseenSigns(text), "mailto:"); // of a copied link
-    const auto parts = Split(boost::replace_all_copy(plain, "；"sv, ";"sv));
+    std::string plain = boost::ierase_all_copy(WithoutUnseenSigns(text), "mailto:"); // of a copied link
+    // As Chinese keyboards write them. A name with such an at sign would pass for the address.
+    for (const auto& [wide, sign] : {std::pair{"；"sv, ";"sv}, {"＠"sv, "@"sv}, {"﹫"sv, "@"sv}})
+        boost::replace_all(plain, wide, sign);
+    const auto parts = Split(plain);
     typed_t typed;
     for (auto part = parts.begin(); part != parts.end(); ++part) {
         const auto recipients = ReadPartWithAnyHost(*part);

@@ -12,6 +12,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <ranges>
+#include <span>
 
 namespace Quote {
 
@@ -114,14 +115,22 @@ class Cleaner {
 public:
     Cleaner(const Document& source, const std::string& mailId, Addresses& addresses)
         : m_source(source)
-        , m_scope{"zorvan-mail-" + mailId, {}}
+        , m_ownClass("zorvan-mail-" + mailId)
+        , m_scope{m_ownClass, {}}
         , m_addresses(addresses) {}
 
     CleanDocument Run() {
-        Append(m_clean.nodes, -1, MakeRoot());
+        const bool hasPages = m_source.size() > 1 && m_source[1].tag == "html";
+        Append(m_clean.nodes, -1, MakeRoot(0, hasPages ? 1 : m_source.size(), "zorvan-mail " + m_ownClass));
         std::vector<Place> places(m_source.size()); // where the children of each source node go
-        for (int index = 1; index < std::ssize(m_source); ++index) {
+        for (int index = 1, page = 0; index < std::ssize(m_source); ++index) {
             const Node& node = m_source[index];
+            if (node.tag == "html") { // its sheet speaks of it alone, or it could hide what stands beside it
+                const std::string name = "zorvan-mail-page-" + std::to_string(++page);
+                m_scope = {m_ownClass + " ." + name, {}};
+                places[index] = {Append(m_clean.nodes, 0, MakeRoot(index, node.end, name)), 1};
+                continue;
+            }
             if (node.tag == "style" && node.end > index + 1)
                 m_clean.styleSheet +=
                     CleanStyleSheet(m_source[index + 1].text, node.Get("media"), m_scope, m_addresses);
@@ -131,7 +140,7 @@ public:
                 places[index] = Copy(index, places[node.parent]);
         }
         // Each selector is confined to the mail by its class.
-        const std::size_t selectors = CountInSheet("." + m_scope.ownClass);
+        const std::size_t selectors = CountInSheet("." + m_ownClass);
         if (selectors > kMostSelectors || selectors * CountPlaces() > kMostComparisons ||
             CountInSheet("@media ") > kMostMediaRules)
             m_clean.styleSheet.clear();
@@ -207,10 +216,11 @@ private:
         }
     }
 
-    Node MakeRoot() {
+    // Stands for the page between these nodes.
+    Node MakeRoot(std::size_t begin, std::size_t end, const std::string& ownClasses) {
         std::string classes, style;
         Node root{"div", "", {{"class", ""}}};
-        for (const Node& node : m_source) {
+        for (const Node& node : std::span(m_source).subspan(begin, end - begin)) {
             if (node.tag != "html" && node.tag != "body")
                 continue;
             style += ColorDeclaration("background-color", node.Get("bgcolor")) +
@@ -230,7 +240,7 @@ private:
         for (const std::string_view name : SplitAtBlanks(classes))
             m_scope.bodyNames.insert("." + std::string(name));
         m_scope.bodyNames.insert("#" + std::string(root.Get("id")));
-        root.attributes[0].value = Trim("zorvan-mail " + m_scope.ownClass + " " + classes);
+        root.attributes[0].value = Trim(ownClasses + " " + classes);
         if (style = CleanDeclarations(style, m_addresses); !style.empty())
             root.attributes.push_back({"style", style});
         return root;
@@ -342,7 +352,8 @@ private:
     }
 
     const Document& m_source;
-    Scope m_scope;
+    const std::string m_ownClass;
+    Scope m_scope; // of the page that is being copied
     Addresses& m_addresses;
     CleanDocument m_clean;
     std::size_t m_covered = 0; // places in tables

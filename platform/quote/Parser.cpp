@@ -1,6 +1,7 @@
 #include "platform/quote/Parser.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "platform/quote/EMailHtmlLib.h"
 
 #include <chrono>
 #include <csetjmp>
@@ -76,9 +77,9 @@ std::string WithoutTags(const std::string& html) {
 // a parse can be ended.
 class Arena {
 public:
-    explicit Arena(std::size_t inputSize)
+    Arena(std::size_t inputSize, std::size_t pageCount)
         : m_bytesLeft((8 << 20) + 40 * inputSize)
-        , m_patience(0.4 + 0.5 * inputSize / 1e6) {}
+        , m_patience(0.4 / pageCount + 0.5 * inputSize / 1e6) {}
 
     // Null when it needs too much.
     const GumboOutput* Parse(std::string_view html) {
@@ -155,8 +156,8 @@ Node ToNode(const GumboElement& element) {
     return node;
 }
 
-std::optional<Document> TryParse(std::string_view html) {
-    Arena arena(html.size());
+std::optional<Document> TryParse(std::string_view html, std::size_t pageCount) {
+    Arena arena(html.size(), pageCount);
     const GumboOutput* const output = arena.Parse(html);
     if (!output)
         return {};
@@ -178,18 +179,41 @@ std::optional<Document> TryParse(std::string_view html) {
     return document;
 }
 
-} // namespace
-
-Document ParseHtml(std::string_view html) {
+Document ParsePage(std::string_view html, std::size_t pageCount) {
     std::string source = WithoutControls(html);
     RenameRiskyTags(source);
-    if (auto document = TryParse(source))
+    if (auto document = TryParse(source, pageCount))
         return std::move(*document);
     // Parsed for its character references and its broken UTF-8.
     source = WithoutTags(source);
-    if (auto document = TryParse(source))
+    if (auto document = TryParse(source, pageCount))
         return std::move(*document);
     return {{.tag = "html", .end = 2}, {.tag = "", .text = std::move(source), .parent = 0, .end = 2}};
+}
+
+} // namespace
+
+Document ParseHtml(std::string_view html) {
+    constexpr std::size_t kMostPages = 200;
+    std::vector<std::string_view> pages;
+    for (std::size_t end; pages.size() + 1 < kMostPages && (end = html.find(kNextPage)) != html.npos;) {
+        pages.push_back(html.substr(0, end));
+        html.remove_prefix(end + std::string_view(kNextPage).size());
+    }
+    pages.push_back(html);
+    if (pages.size() == 1)
+        return ParsePage(html, 1);
+    Document all{{.tag = "html"}};
+    for (const std::string_view page : pages) {
+        const int offset = int(all.size());
+        for (Node& node : ParsePage(page, pages.size())) {
+            node.parent = node.parent < 0 ? 0 : node.parent + offset;
+            node.end += offset;
+            all.push_back(std::move(node));
+        }
+    }
+    all.front().end = int(all.size());
+    return all;
 }
 
 } // namespace Quote

@@ -5,7 +5,8 @@
 namespace Quote {
 
 // The tree that a browser makes of any bytes, without comments; its root is <html>. Time and memory grow no
-// faster than the input: what would take more gives its text alone. Unknown elements are named "unknown".
+// faster than the input: what would take more gives its text alone. Unknown elements are named "unknown". Of
+// several pages, each is an <html> below the root.
 Document ParseHtml(std::string_view html);
 
 } // namespace Quote

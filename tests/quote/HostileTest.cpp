@@ -1,4 +1,5 @@
 #include "platform/quote/CleanMail.h"
+#include "platform/quote/EMailHtmlLib.h"
 
 #include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
@@ -31,6 +32,7 @@ TEST(Hostile, EndsInTimeAndKeepsItsLastWord) {
              Repeat("<span>", 20'000) + Repeat("</i>", 20'000),
              "<p " + Repeat("a#=1 ", 50'000) + ">",
              Repeat("<body a#=1>", 20'000),
+             Repeat(kNextPage + "<p><b a=#>"s, 20'000),
              "<style>" + Repeat("@media a{", 30'000) + "</style>",
              "<style>" + Repeat(":not(", 30'000) + "{top:0}</style>",
              "<p style='top:" + Repeat("calc(", 30'000) + "'>",
@@ -42,6 +44,26 @@ TEST(Hostile, EndsInTimeAndKeepsItsLastWord) {
         EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC) << html.substr(0, 40);
         EXPECT_THAT(mail.plainText, testing::EndsWith("finis")) << html.substr(0, 40);
     }
+}
+
+// A company's warning may stand beside a stranger's text, or a friend's text beside a careless notice.
+TEST(Hostile, HidesNoOtherPageOfItsMail) {
+    for (const std::string open : {"<!--", "<title>", "<textarea>", "<select><option>", "<template>",
+                                   "<style>", "<script>", "<div hidden>", "<plaintext hidden>"}) {
+        const std::string body = ProcessMail("<p>Hello</p>" + open + kNextPage + "<p>Beware</p>", 7).body;
+        EXPECT_THAT(body,
+                    testing::HasSubstr(R"(</div><div class="zorvan-mail-page-2"><p>Beware</p></div></div>)"))
+            << open;
+    }
+    const std::string styled = ProcessMail("<style>p{top:0}</style><body class=a>"s + kNextPage +
+                                               "<style>.b{top:1px}</style><body class=b>",
+                                           7)
+                                   .body;
+    EXPECT_EQ(styled,
+              R"(<div class="zorvan-mail zorvan-mail-7"><div class="zorvan-mail-page-1 a"></div>)"
+              R"(<div class="zorvan-mail-page-2 b"></div><style>.zorvan-mail-7 .zorvan-mail-page-1 p{top:0})"
+              R"(.zorvan-mail-7 .zorvan-mail-page-2 .b,.zorvan-mail-7 .zorvan-mail-page-2.b{top:1px})"
+              R"(</style></div>)");
 }
 
 // The engine would compare each selector with each element and with all around it.

@@ -14,7 +14,9 @@ TEST(JoinedText, ShowsEachPictureOnce) {
     for (const char* id : {"p1", "p10", "a b", "c", "d e", "f", "p1"})
         text.AddPicture(id);
     text.AddText("text/plain", "end");
-    EXPECT_THAT(text.Get(), HasSubstr("words</p></div><div><img src=\"cid:p1\"></div><div class"));
+    EXPECT_THAT(
+        text.Get(),
+        HasSubstr("words</p></div>\x1e\x1c\x1e<div><img src=\"cid:p1\"></div>\x1e\x1c\x1e<div class"));
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/protocol/EMailQuoteHelper.h"
 #include "Postwerk/helper/MimeUtils.h"
+#include "platform/quote/EMailHtmlLib.h"
 
 #include <algorithm>
 #include <iterator>
@@ -73,6 +74,8 @@ std::string CJoinedText::Get() const {
     }
     std::string joined;
     for (const auto& [text, isOwnHtml] : m_pieces) {
+        if (isHtml && !joined.empty()) // or what one leaves open would hide the next
+            joined += kNextPage;
         if (!isHtml) {
             joined += (joined.empty() ? "" : "\n") + text;
         } else if (isOwnHtml) {

@@ -60,6 +60,12 @@ bool TellsTimeBehindSign(std::string_view text) {
     return text.starts_with("> Message du ") && NamesDate(text, 4);
 }
 
+// As Russian webmail does within the quote: "Tuesday, 5 March 2024, 10:12 +03:00 from Ann
+// <ann@example.org>:".
+bool TellsTimeAndAddress(std::string_view text) {
+    return EndsInColon(text) && text.find('@') != text.npos && NamesDate(text, 4);
+}
+
 bool IsSeparator(std::string_view text) {
     return IsForward(text) || TellsTimeBehindSign(text) ||
            IsRuleWith(text, {"original message", "原始邮件", "邮件原件", "ursprüngliche nachricht",
@@ -72,19 +78,22 @@ enum class Field { None, From, Sent, Date, To, Cc, Subject };
 Field FieldOf(std::string_view line) {
     static const std::pair<Field, std::vector<std::string_view>> kLabels[] = {
         {Field::From,
-         {"from", "von", "de", "da", "van", "fra", "från", "od", "kimden", "От", "Від", "发件人", "差出人"}},
+         {"from", "von", "de", "da", "van", "fra", "från", "od", "kimden", "lähettäjä", "feladó", "dela",
+          "Από", "От", "Від", "发件人", "寄件者", "差出人", "보낸사람"}},
         {Field::Sent,
-         {"sent", "gesendet", "envoyé", "enviado", "enviadoel", "enviada", "enviadaem", "inviato",
-          "verzonden", "sendt", "skickat", "wysłano", "odesláno", "gönderildi", "Отправлено", "Надіслано",
-          "发送时间", "送信日時"}},
+         {"sent",       "gesendet",   "envoyé",    "enviado",  "enviadoel", "enviada",  "enviadaem",
+          "inviato",    "verzonden",  "sendt",     "skickat",  "wysłano",   "odesláno", "odoslané",
+          "poslano",    "gönderildi", "lähetetty", "küldve",   "elküldve",  "trimis",   "Στάλθηκε",
+          "Отправлено", "Надіслано",  "Изпратено", "发送时间", "寄件日期",  "送信日時", "보낸날짜"}},
         {Field::Date, {"date", "datum", "data", "dato", "fecha", "Дата", "时间", "日期", "日時"}},
-        {Field::To,
-         {"to", "an", "À", "para", "a", "aan", "til", "till", "do", "komu", "kime", "Кому", "收件人",
-          "宛先"}},
+        {Field::To, {"to",   "an",   "À",     "para",   "a",      "aan",           "til",     "till",
+                     "do",   "komu", "prima", "za",     "kime",   "vastaanottaja", "címzett", "către",
+                     "Προς", "Кому", "До",    "收件人", "收件者", "宛先",          "받는사람"}},
         {Field::Cc, {"cc", "kopie", "kopi", "kopia", "dw", "Копия", "Копія", "抄送"}},
         {Field::Subject,
-         {"subject", "betreff", "objet", "asunto", "assunto", "oggetto", "onderwerp", "emne", "Ämne", "temat",
-          "předmět", "konu", "Тема", "主题", "件名"}},
+         {"subject", "betreff", "objet",   "asunto",  "assunto", "oggetto", "onderwerp", "emne",
+          "Ämne",    "temat",   "předmět", "predmet", "zadeva",  "konu",    "aihe",      "tárgy",
+          "subiect", "Θέμα",    "Тема",    "Относно", "主题",    "主旨",    "件名",      "제목"}},
     };
     const std::size_t colon = FindColon(line.substr(0, 24));
     if (colon == line.npos)
@@ -240,7 +249,7 @@ private:
         const std::size_t first = StartOfBlockAt(end - 1);
         if (first > 0 && IsIntroduction(first - 1))
             return first - 1;
-        if (AroundLine(first).isMarked || IsHeaderAt(first))
+        if (AroundLine(first).isMarked || IsHeaderAt(first) || TellsTimeAndAddress(m_lines[first].text))
             return first;
         // The header may have a block of its own.
         const std::size_t above =

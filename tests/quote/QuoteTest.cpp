@@ -38,6 +38,13 @@ TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
              "<blockquote>&gt; Message du 05/03/24 10:12<br>&gt; De : Ann<br>&gt; A : "
              "Bob<br>earlier</blockquote>",
              "<p><b>差出人:</b> Ann<br>送信日時: 2024年3月5日 10:12<br>宛先: Bob<br>件名: Plan</p>earlier",
+             "<p>보낸 사람: Ann<br>보낸 날짜: 2024년 3월 5일 10:12<br>받는 사람: Bob<br>제목: "
+             "Plan</p>earlier",
+             "<p>寄件者: Ann<br>寄件日期: 2024年3月5日 10:12<br>收件者: Bob<br>主旨: Plan</p>earlier",
+             "<p>Lähettäjä: Ann<br>Lähetetty: 5.3.2024 10.12<br>Vastaanottaja: Bob<br>Aihe: Plan</p>earlier",
+             "<p>De la: Ann<br>Trimis: 5 martie 2024 10:12<br>Către: Bob<br>Subiect: Plan</p>earlier",
+             "<blockquote>Вторник, 5 марта 2024, 10:12 +03:00 от Ann &lt;ann@example.org&gt;:<br>"
+             "earlier</blockquote>",
              "<p><b>De:</b> ann@example.org<br>Enviada: Terça-feira<br>Para: Bob<br>Assunto: Plan</p>earlier",
              "<div>发件人：ann@example.org</div><div>收件人：博</div><div>主　题：计划</div>earlier",
              // Webmail puts the time or the subject first.

@@ -76,6 +76,16 @@ void HideEverywhere(std::vector<Attribute>& attributes) {
         style->value = "display:none;" + style->value;
 }
 
+// A box in a list of tasks says what is done. What can be clicked is part of a form.
+std::string_view SignOfTask(const Node& node) {
+    const auto has = [&](const char* name) {
+        return std::ranges::find(node.attributes, name, &Attribute::name) != node.attributes.end();
+    };
+    if (node.tag != "input" || Varnu::AsciiText::Lower(node.Get("type")) != "checkbox" || !has("disabled"))
+        return {};
+    return has("checked") ? "\u2611" : "\u2610";
+}
+
 // A picture that can't be shown has it in its place. The engine takes minutes for a long word there, and the
 // pages, which break up those of the text, don't count what reads like a picture's data.
 std::string ShortenReplacement(const std::string& words) {
@@ -255,6 +265,8 @@ private:
         }
         Node copy{std::string(ChooseTag(index, parent))};
         if (copy.tag.empty()) {
+            if (const std::string_view sign = SignOfTask(node); !sign.empty())
+                Append(m_clean.nodes, parent.index, {"", std::string(sign)});
             const Element* lost = FindElement(node.tag);
             if (lost && lost->layout != Layout::Inline) // its words stay apart from those before it
                 Append(m_clean.nodes, parent.index, {"", " "});

@@ -74,6 +74,13 @@ TEST(Cleaning, DropsWhatCouldActOrReachOut) {
         EXPECT_EQ(Inside(html), clean) << html;
 }
 
+// All looked alike.
+TEST(Cleaning, TellsWhichTasksOfAListAreDone) {
+    EXPECT_EQ(Inside("<ul><li><input type=checkbox disabled checked> a<li><input type=checkbox disabled> b"
+                     "<li><input type=checkbox checked> c</ul>"),
+              "<ul><li>\u2611 a</li><li>\u2610 b</li><li> c</li></ul>");
+}
+
 // Many programs don't know what hides these words here, and would show them where the mail is passed on.
 TEST(Cleaning, HidesNoWordsFromTheReaderAlone) {
     for (const auto& [html, clean] : Cases{

@@ -35,8 +35,9 @@ function markTablesIn(html) {
 function readRow(html) {
     const text = html.slice(0, 10 * WIDEST_TABLE).replaceAll('&nbsp;', ' ').replace(/&#?\w+;/g, '-').trimEnd();
     const line = text.split('\t').reduce((line, words) => line + ' '.repeat(8 - line.length % 8) + words);
-    const words = line.length > WIDEST_TABLE ? [] : [...line.matchAll(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g)]
-        .map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
     const isRule = line && !/[\p{L}\p{N}]/u.test(line);
+    const find = pattern => line.length > WIDEST_TABLE ? [] : [...line.matchAll(pattern)];
+    const words = find(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g).map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
+    words.push(...find(isRule ? /[|+\u2502-\u254b\u2551-\u256c]/g : /[|│┃║]/g).map(({index}) => [index + 0.5])); // the lines between the cells
     return {length: line.length, words, edges: new Set(words.flat()), gaps: isRule ? Infinity : words.length + /^[ \u00a0]{2}/.test(line)};
 }

@@ -81,6 +81,23 @@ TEST(Cleaning, TellsWhichTasksOfAListAreDone) {
               "<ul><li>\u2611 a</li><li>\u2610 b</li><li> c</li></ul>");
 }
 
+// "A à B" and "Thanks J" stood there.
+TEST(Cleaning, ShowsTheSignsOfAFontThatFewComputersHave) {
+    for (const auto& [html, text] : Cases{
+             {"Thanks <span style='font-family:Wingdings;mso-ascii-font-family:Calibri'>J</span> J",
+              "Thanks \u263A J"},
+             {"A <font face=Wingdings>\u00E0</font> B, <font face=Wingdings>&#61664;</font> C",
+              "A \u2192 B, \u2192 C"},
+             {"<p><span style='font-family:\"Wingdings\"'><span style='mso-list:Ignore'>\u00FC<span "
+              "style='font:7.0pt \"Times New Roman\"'>&nbsp;J</span></span></span>done",
+              "\u2713 Jdone"},
+             {"<font face='Wingdings 2'>J</font><font face='Arial, Wingdings'>J</font>", "JJ"},
+         })
+        EXPECT_EQ(ProcessMail(html, 7).plainText, text) << html;
+    EXPECT_EQ(Inside("<b style='font-family:Wingdings'>J</b>"),
+              "<b style=\"font-family:inherit\">\u263A</b>");
+}
+
 // Many programs don't know what hides these words here, and would show them where the mail is passed on.
 TEST(Cleaning, HidesNoWordsFromTheReaderAlone) {
     for (const auto& [html, clean] : Cases{

@@ -305,6 +305,7 @@ TEST_F(BrowserTest, SavesAPictureWhereThePersonChooses) {
     std::remove("saved.png");
     Open("text");
     EXPECT_EQ(save("cid:picture"), "mail");
+    EXPECT_EQ(save("data:image/png;base64,bWFpbA=="), "mail");
     const WebServer server;
     EXPECT_THAT(save(server.Url("/old?to=" + server.Url("/new"))), testing::HasSubstr("<svg"));
     view->ShowHtml(L"/tmp/edit.html", "text");

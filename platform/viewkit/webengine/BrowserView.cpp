@@ -12,6 +12,7 @@
 #include "platform/viewkit/webengine/SchemeHandler.h"
 
 #include <QFileInfo>
+#include <QMimeDatabase>
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QPrintDialog>
@@ -44,6 +45,14 @@ private:
 // the first one stays.
 QString KeyOf(const QUrl& address) {
     return address.hasFragment() ? address.fragment() : address.toString();
+}
+
+// What stands within the text of a mail has no name.
+QString NameOfPicture(const QUrl& address) {
+    if (address.scheme() != "data")
+        return address.fileName();
+    const QString type = address.path().section(QRegularExpression("[;,]"), 0, 0);
+    return "picture." + QMimeDatabase().mimeTypeForName(type).preferredSuffix();
 }
 
 // After which the dialog names the file that is printed to. A stick takes none of these signs.
@@ -172,7 +181,7 @@ void BrowserView::Download(const QString& url) {
             view->m_page->download(address);
         }));
     ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->SaveFile(
-        nullptr, callback.Get(), L"", address.fileName().toStdWString().c_str(), L"", L"", L"");
+        nullptr, callback.Get(), L"", NameOfPicture(address).toStdWString().c_str(), L"", L"", L"");
 }
 
 // A page may ask for downloads too; those are not accepted.

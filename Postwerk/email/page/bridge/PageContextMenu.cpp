@@ -34,6 +34,10 @@ bool IsWebAddress(const std::string& url) {
     return boost::istarts_with(url, "http://") || boost::istarts_with(url, "https://");
 }
 
+bool IsWithinText(const std::string& url) {
+    return boost::istarts_with(url, "data:");
+}
+
 // Of a person it is what one would write into a mail's head, without the name that a stranger's link gives
 // them: it would stand there alone. In some windows, a line's end would run what stands before it.
 std::wstring AddressToCopy(const std::string& url) {
@@ -68,7 +72,8 @@ struct ChromeViewMenuCb {
             return IsWebAddress(url) ? OSCallWrapper::OpenLink(url)
                                      : PageAttachments::OpenPicture(*context, url);
         case SaveImage:
-            return IsWebAddress(url) ? view->Download(url) : PageAttachments::SavePicture(*context, url);
+            return IsWebAddress(url) || IsWithinText(url) ? view->Download(url)
+                                                          : PageAttachments::SavePicture(*context, url);
         case CopyImage:
             return view->CallJS("nativeBridge.copyImgAtCursor();");
         case OpenLink:

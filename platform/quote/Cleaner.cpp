@@ -122,6 +122,13 @@ bool IsHeading(std::string_view tag) {
     return IsOneOf(tag, {"h1", "h2", "h3", "h4", "h5", "h6"});
 }
 
+// Its ground covers no lines beside it. One with a class may be hidden by the mail's sheet.
+void KeepShapeOfButton(Node& button) {
+    const auto style = std::ranges::find(button.attributes, "style", &Attribute::name);
+    if (style != button.attributes.end() && button.Get("class").empty())
+        style->value = "display:inline-block;" + style->value;
+}
+
 class Cleaner {
 public:
     Cleaner(const Document& source, const std::string& mailId, Addresses& addresses)
@@ -287,6 +294,8 @@ private:
         const bool inWingdings = IsInWingdings(copy, parent.inWingdings);
         if (inWingdings)
             ForgetWingdings(copy);
+        if (node.tag == "button")
+            KeepShapeOfButton(copy);
         HideEverywhere(copy.attributes);
         copy.cloudFiles = node.Get("data-cloud-files");
 
@@ -332,6 +341,8 @@ private:
             return {};
         if (parent.rubies >= kDeepestRuby && tag == "ruby")
             return {};
+        if (tag == "button" && m_source[index].Get("style").find("background") != std::string_view::npos)
+            return "span";
         if (!element)
             return m_source[index].end > index + 1 ? SubstituteFor(tag) : "";
         if ((parent.inHeading && IsHeading(tag)) || (parent.inListItem && IsOneOf(tag, {"li", "dd", "dt"})))

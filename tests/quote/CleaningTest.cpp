@@ -74,6 +74,14 @@ TEST(Cleaning, DropsWhatCouldActOrReachOut) {
         EXPECT_EQ(Inside(html), clean) << html;
 }
 
+// Or its white words would stand on white.
+TEST(Cleaning, KeepsTheGroundOfAButton) {
+    EXPECT_EQ(
+        Inside("<button style='background:#06c'><a href=https://example.org style='color:#fff'>Confirm"),
+        R"(<span style="display:inline-block;background:#06c">)"
+        R"(<a href="https://example.org" style="color:#fff">Confirm</a></span>)");
+}
+
 // All looked alike.
 TEST(Cleaning, TellsWhichTasksOfAListAreDone) {
     EXPECT_EQ(Inside("<ul><li><input type=checkbox disabled checked> a<li><input type=checkbox disabled> b"

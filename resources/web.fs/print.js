@@ -88,6 +88,18 @@ function openWindows() {
         }
 }
 
+// An invoice that was laid out as high as its sender's paper would leave a page empty, as it has less room here.
+function dropHeights() {
+    const lowestPaper = 900;
+    const isPaper = box => box.clientHeight > lowestPaper && box.scrollHeight <= box.clientHeight;
+    for (const box of [...body.querySelectorAll('div')].filter(isPaper)) {
+        box.style.setProperty('height', 'auto', 'important');
+        box.style.setProperty('min-height', '0', 'important');
+        if (getComputedStyle(box).display === 'block') // or what follows would stand beside what floats in it
+            box.style.setProperty('display', 'flow-root', 'important');
+    }
+}
+
 const isNarrowed = picture =>
     (parseFloat(picture.getAttribute('width') ?? picture.style.width) || picture.naturalWidth) > picture.clientWidth + 1;
 
@@ -183,6 +195,7 @@ function fitPaper() {
     const across = 910;
     body.style.setProperty('--fit', 1);
     openWindows();
+    dropHeights();
     takeInMargin();
     const boxes = widthOfBoxes();
     // What reads from the right runs out to the left, which counts only where all reads so.

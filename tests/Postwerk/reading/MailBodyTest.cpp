@@ -345,6 +345,14 @@ TEST_F(MailBody, IsPrintedWithEachRowOfATableOnOnePage) {
     EXPECT_THAT(RunCommand({"pdftotext", "-f", "2", "mail.pdf", "-"}), testing::HasSubstr("Seat 7"));
 }
 
+// An invoice that was laid out for the paper left one empty, below the lines that say whose it is.
+TEST_F(MailBody, AsHighAsThePaperIsPrintedOnOnePage) {
+    const Paper paper(account.Context(),
+                      Add(Html("<div style=\"width:210mm;min-height:297mm\">Invoice</div>")));
+    EXPECT_TRUE(paper.page.Becomes("$('.print-body')?.innerText", "Invoice"));
+    EXPECT_THAT(Print(paper), testing::HasSubstr("/Count 1"));
+}
+
 TEST_F(MailBody, IsPrintedWithAllColumnsOfATableThatIsWiderThanItsCentredBox) {
     const Paper paper(
         account.Context(),

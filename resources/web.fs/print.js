@@ -176,7 +176,8 @@ function keepTogether() {
         display === 'table-row' && box.childElementCount > 1 && (box.clientHeight < lowestPage / 2 || box.querySelector('img'));
     const rows = [...body.querySelectorAll('*')].filter(box =>
         box.clientHeight < lowestPage && isRow(box, getComputedStyle(box).display));
-    for (const {style} of pictures.filter(({clientHeight}) => clientHeight > lowestPage && clientHeight < longest)) {
+    // Across the paper, a photo is half as high again.
+    for (const {style} of pictures.filter(({clientHeight}) => clientHeight > lowestPage / 1.5 && clientHeight < longest)) {
         style.setProperty('max-height', 'var(--page)', 'important');
         style.setProperty('object-fit', 'contain', 'important');
     }

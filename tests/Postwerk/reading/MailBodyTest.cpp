@@ -353,6 +353,12 @@ TEST_F(MailBody, AsHighAsThePaperIsPrintedOnOnePage) {
     EXPECT_THAT(Print(paper), testing::HasSubstr("/Count 1"));
 }
 
+// On paper that lies across, it is wider, and was cut through.
+TEST_F(MailBody, IsPrintedWithAPhotoNoHigherThanAPageThatLiesAcross) {
+    const Paper paper(account.Context(), Add(Html("<img width=\"640\" height=\"480\">")));
+    EXPECT_TRUE(paper.page.Becomes("document.images[0]?.style.maxHeight", "var(--page)"));
+}
+
 TEST_F(MailBody, IsPrintedWithAllColumnsOfATableThatIsWiderThanItsCentredBox) {
     const Paper paper(
         account.Context(),

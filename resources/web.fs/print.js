@@ -168,21 +168,24 @@ function breakColumns() {
 
 // A picture is cut through at the end of a page where it is higher than one, be it a label or a phone's picture of a ticket with
 // its code, or where it stands in a flexible box. So it becomes as high as the page, unless its words would be too small then, and
-// the box stays together. So does the row of a table: its picture, or its larger letters, would stand on the next page alone.
+// the box stays together. So does the row of a table, and a card in its frame: the picture, or larger letters, would stand on the
+// next page alone.
 function keepTogether() {
     const fit = body.style.getPropertyValue('--fit'), lowestPage = 600 / fit, longest = 1900 / fit;
     const pictures = [...body.querySelectorAll('img')];
-    const isRow = (box, display) => display === 'flex' ? box.querySelector('img') :
-        display === 'table-row' && box.childElementCount > 1 && (box.clientHeight < lowestPage / 2 || box.querySelector('img'));
-    const rows = [...body.querySelectorAll('*')].filter(box =>
-        box.clientHeight < lowestPage && isRow(box, getComputedStyle(box).display));
+    const isWhole = (box, {display, borderTopWidth, borderTopLeftRadius}) => {
+        const isRow = display === 'table-row' && box.childElementCount > 1;
+        const isCard = borderTopWidth !== '0px' || borderTopLeftRadius !== '0px';
+        return isRow && box.clientHeight < lowestPage / 2 || (isRow || isCard || display === 'flex') && box.querySelector('img');
+    };
+    const whole = [...body.querySelectorAll('*')].filter(box => box.clientHeight < lowestPage && isWhole(box, getComputedStyle(box)));
     // Across the paper, a photo is half as high again.
     for (const {style} of pictures.filter(({clientHeight}) => clientHeight > lowestPage / 1.5 && clientHeight < longest)) {
         style.setProperty('max-height', 'var(--page)', 'important');
         style.setProperty('object-fit', 'contain', 'important');
     }
-    for (const row of rows)
-        row.style.breakInside = 'avoid';
+    for (const box of whole)
+        box.style.breakInside = 'avoid';
     for (const picture of pictures) { // else each stays with the next one, and two of them may be higher than a page
         let lines = picture.parentElement;
         while (getComputedStyle(lines).display === 'inline')

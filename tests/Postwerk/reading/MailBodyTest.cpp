@@ -335,14 +335,23 @@ TEST_F(MailBody, IsPrintedWithThePictureOfAFlexibleBoxOnOnePage) {
 }
 
 // The name stood on one page, and the code of its ticket alone on the next.
-TEST_F(MailBody, IsPrintedWithEachRowOfATableOnOnePage) {
-    const int mail = Add(Html("<p style=\"height:700px\">Tickets</p><table><tr><td><img src=\"cid:1.a.png\" "
-                              "width=\"300\" height=\"300\"></td><td>Seat 7</td></tr></table>"));
-    AddPart(mail, "a.png", Picture(), true);
-    const Paper paper(account.Context(), mail);
-    EXPECT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));
-    Print(paper);
-    EXPECT_THAT(RunCommand({"pdftotext", "-f", "2", "mail.pdf", "-"}), testing::HasSubstr("Seat 7"));
+TEST_F(MailBody, IsPrintedWithEachRowOfATableAndEachCardOnOnePage) {
+    int number = 0;
+    for (const std::string ticket :
+         {"<table><tr><td>IMG</td><td>Seat 7</td></tr></table>",
+          "<div style=\"border:1px solid\"><p>Seat 7</p>IMG</div>",
+          "<table style=\"border-radius:9px\"><tr><td>Seat 7</td></tr><tr><td>IMG</td></tr></table>"}) {
+        const std::string picture =
+            "<img src=\"cid:" + std::to_string(++number) + ".a.png\" width=\"300\" height=\"300\">";
+        const int mail = Add(
+            Html("<p style=\"height:600px\">Tickets</p>" + boost::replace_all_copy(ticket, "IMG", picture)));
+        AddPart(mail, "a.png", Picture(), true);
+        const Paper paper(account.Context(), mail);
+        EXPECT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));
+        Print(paper);
+        EXPECT_THAT(RunCommand({"pdftotext", "-f", "2", "mail.pdf", "-"}), testing::HasSubstr("Seat 7"))
+            << ticket;
+    }
 }
 
 // An invoice that was laid out for the paper left one empty, below the lines that say whose it is.

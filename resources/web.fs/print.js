@@ -125,14 +125,14 @@ function widthOfBoxes() {
     return boxes.every(missingIn) ? 0 : width;
 }
 
+const lossOf = box => box.localName === 'img' ? -box.clientWidth : missingIn(box);
+
 // Beside a cell that takes all the width, a picture has hardly any left, though it may be the code of a ticket. It gets its own
 // where nothing is cut off by that, and no other picture gets narrower.
 function giveRoom() {
-    const mostPlaces = 50, fit = body.style.getPropertyValue('--fit'), boxes = [body, ...body.querySelectorAll('*')];
+    const mostPlaces = 50, boxes = [body, ...body.querySelectorAll('*')];
     const narrowedIn = place => [...place.querySelectorAll('tr img')].filter(isNarrowed);
-    const losses = () => boxes.map(box => box.localName === 'img' ? -box.clientWidth : missingIn(box));
-    body.style.setProperty('--fit', 1);
-    body.style.width = `${PAPER / fit}px`;
+    const losses = () => boxes.map(lossOf);
     const rows = new Set(narrowedIn(body).map(picture => picture.closest('tr')));
     let before = rows.size && losses();
     for (const place of [body, ...rows].slice(0, mostPlaces)) { // all at once, or else row by row
@@ -150,8 +150,6 @@ function giveRoom() {
         picture.removeAttribute('target');
         keepShape(picture);
     }
-    body.style.width = '';
-    body.style.setProperty('--fit', fit);
 }
 
 // A box that stands in a line is never broken, but cut through where it is longer than a page, and with it a line of words or the
@@ -166,17 +164,79 @@ function breakColumns() {
     }
 }
 
+const floating = []; // the last first, each with the styles that its boxes had
+
+const isFlexible = display => ['flex', 'grid'].includes(display);
+
+function putBack(former) {
+    for (const [box, style] of former)
+        box.style.cssText = style;
+}
+
+// Nor is a flexible box or a grid ever broken. What a long one holds floats to where it stood, line by line, unless something else
+// moves, is cut off or gets narrower by that.
+function breakFlexible() {
+    const mostPlaces = 50, lowestPage = 600, rounded = 2, boxes = [body, ...body.querySelectorAll('*')];
+    const holdsText = box => [...box.childNodes].some(node => node.nodeType === Node.TEXT_NODE && node.data.trim());
+    const isLong = box => box.clientHeight > lowestPage && isFlexible(getComputedStyle(box).display) && !holdsText(box);
+    for (const box of boxes.filter(isLong).slice(0, mostPlaces)) {
+        const rules = floatsIn(box), {width} = box.getBoundingClientRect();
+        if (!rules)
+            continue;
+        // By its own content, a cell would now become too narrow.
+        rules.set(box, {'display': 'flow-root', 'height': 'auto', 'box-sizing': 'border-box',
+                        'min-width': box.closest('td') ? `${width}px` : '0'});
+        const items = [...rules.keys()], former = items.map(each => [each, each.style.cssText]);
+        const places = () => items.map(each => each.getBoundingClientRect()).flatMap(({x, y}) => [x, -x, y]);
+        const measure = () => [...boxes.map(lossOf), ...places()];
+        const before = measure();
+        for (const [each, itsRules] of rules)
+            for (const [name, value] of Object.entries(itsRules))
+                each.style.setProperty(name, value, 'important');
+        if (measure().some((value, i) => value > before[i] + rounded))
+            putBack(former);
+        else
+            floating.unshift(former);
+    }
+}
+
+// Nothing where boxes stand in another order than they are written.
+function floatsIn(box) {
+    const {direction, paddingLeft, paddingRight, paddingTop} = getComputedStyle(box), {left, top} = box.getBoundingClientRect();
+    const [side, otherSide, way] = direction === 'rtl' ? ['right', 'left', -1] : ['left', 'right', 1];
+    const width = box.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
+    const share = length => `${length / width * 99.9}%`; // else they might not fit beside each other
+    const start = left + box.clientLeft + parseFloat(paddingLeft) + (way < 0 ? width : 0), rules = new Map;
+    let before = start, above = top + box.clientTop + parseFloat(paddingTop), below = above;
+    for (const item of box.children) {
+        const place = item.getBoundingClientRect();
+        if (!place.width)
+            continue;
+        const isNewLine = (place[side] - before) * way < -1;
+        if (isNewLine)
+            [before, above] = [start, below];
+        if (place.top < above - 1)
+            return;
+        rules.set(item, {'float': side, 'clear': isNewLine ? side : 'none', 'box-sizing': 'border-box',
+                         'width': share(place.width), 'min-width': '0', 'max-width': 'none',
+                         'margin': `${place.top - above}px 0 0`, [`margin-${side}`]: share((place[side] - before) * way)});
+        before = place[otherSide];
+        below = Math.max(below, place.bottom);
+    }
+    return rules;
+}
+
 // A picture is cut through at the end of a page where it is higher than one, be it a label or a phone's picture of a ticket with
-// its code, or where it stands in a flexible box. So it becomes as high as the page, unless its words would be too small then, and
-// the box stays together. So does the row of a table, and a card in its frame: the picture, or larger letters, would stand on the
-// next page alone.
-function keepTogether() {
-    const fit = body.style.getPropertyValue('--fit'), lowestPage = 600 / fit, longest = 1900 / fit;
+// its code, and so is all that stands in a flexible box. So it becomes as high as the page, unless its words would be too small
+// then, and the box stays together. So does the row of a table, and a card in its frame: the picture, or larger letters, would
+// stand on the next page alone.
+function keepTogether(fit) {
+    const lowestPage = 600 / fit, longest = 1900 / fit;
     const pictures = [...body.querySelectorAll('img')];
     const isWhole = (box, {display, borderTopWidth, borderTopLeftRadius}) => {
         const isRow = display === 'table-row' && box.childElementCount > 1;
         const isCard = borderTopWidth !== '0px' || borderTopLeftRadius !== '0px';
-        return isRow && box.clientHeight < lowestPage / 2 || (isRow || isCard || display === 'flex') && box.querySelector('img');
+        return isFlexible(display) || isRow && box.clientHeight < lowestPage / 2 || (isRow || isCard) && box.querySelector('img');
     };
     const whole = [...body.querySelectorAll('*')].filter(box => box.clientHeight < lowestPage && isWhole(box, getComputedStyle(box)));
     // Across the paper, a photo is half as high again.
@@ -242,9 +302,16 @@ function fetchMissing() {
 
 // Of some pictures, only they themselves tell how large they are.
 function makeRoom() {
+    const fit = body.style.getPropertyValue('--fit');
+    floating.splice(0).forEach(putBack);
+    body.style.setProperty('--fit', 1);
+    body.style.width = `${PAPER / fit}px`;
     giveRoom();
     breakColumns();
-    keepTogether();
+    breakFlexible();
+    keepTogether(fit);
+    body.style.width = '';
+    body.style.setProperty('--fit', fit);
 }
 
 let lastPicture;

@@ -322,16 +322,51 @@ TEST_F(MailBody, IsPrintedWithEachHighPictureOnAPageOfItsOwn) {
     }
 }
 
-// As the code of a ticket is.
+// As the code of a ticket is. The engine cuts such boxes through, and what stands in them, be they higher
+// than a page or not.
 TEST_F(MailBody, IsPrintedWithThePictureOfAFlexibleBoxOnOnePage) {
-    const int mail = Add(Html("<p style=\"height:750px\">Seat 7</p><div style=\"display:flex\"><img "
-                              "src=\"cid:1.a.png\" width=\"300\" height=\"300\"><p>Row 12</p></div>"));
-    AddPart(mail, "a.png", Picture(), true);
-    const Paper paper(account.Context(), mail);
-    EXPECT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));
-    Print(paper);
-    const std::string pictures = RunCommand({"pdfimages", "-list", "mail.pdf"});
-    EXPECT_EQ(std::ranges::count(pictures, '\n'), 3) << pictures; // two lines of headings
+    const std::string words = "<p style=\"height:750px\">Seat 7</p>",
+                      picture = "<img src=\"cid:N.a.png\" width=\"300\" height=\"300\">";
+    int number = 0;
+    for (const std::string& html :
+         {words + "<div style=\"display:flex\">" + picture + "<p>Row 12</p></div>",
+          words + "<div style=\"display:grid\">" + picture + "</div>",
+          "<div style=\"display:flex;flex-direction:column\">" + words + picture + "</div>"}) {
+        const int mail = Add(Html(boost::replace_all_copy(html, "N.", std::to_string(++number) + ".")));
+        AddPart(mail, "a.png", Picture(), true);
+        const Paper paper(account.Context(), mail);
+        EXPECT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));
+        Print(paper);
+        const std::string pictures = RunCommand({"pdfimages", "-list", "mail.pdf"});
+        EXPECT_EQ(std::ranges::count(pictures, '\n'), 3) << html << pictures; // two lines of headings
+    }
+}
+
+TEST_F(MailBody, IsPrintedWithTheColumnsOfALongFlexibleBoxBesideEachOther) {
+    for (const std::string direction : {"ltr", "rtl"}) {
+        const Paper paper(
+            account.Context(),
+            Add(Html("<div dir=\"" + direction +
+                     "\" style=\"display:flex;flex-wrap:wrap;padding:9px\"><p style=\"width:30%\">"
+                     "Seat</p><p style=\"width:60%;height:900px\">Row</p><p style=\"width:30%\">"
+                     "Door</p></div>")));
+        EXPECT_TRUE(
+            paper.page.Becomes("$('.print-body p')?.style.float", direction == "ltr" ? "left" : "right"));
+        EXPECT_EQ(paper.page.Eval("(([seat, row, door]) => seat.y === row.y && seat.x < row.x === " +
+                                  std::string(direction == "ltr" ? "true" : "false") +
+                                  " && Math.abs(door.x - seat.x) < 1 && door.y >= row.bottom)"
+                                  "([...$$('.print-body p')].map(box => box.getBoundingClientRect()))"),
+                  "true");
+    }
+}
+
+TEST_F(MailBody, IsPrintedWithALongFlexibleBoxAsWideInItsCell) {
+    const Paper paper(
+        account.Context(),
+        Add(Html("<table><tr><td><div style=\"display:flex\"><p style=\"width:300px;height:900px\">"
+                 "Seat</p></div></td><td width=\"100%\">Row</td></tr></table>")));
+    EXPECT_TRUE(paper.page.Becomes("$('.print-body p')?.style.float", "left"));
+    EXPECT_EQ(paper.page.Eval("$('.print-body p').clientWidth > 297"), "true");
 }
 
 // The name stood on one page, and the code of its ticket alone on the next.

@@ -14,16 +14,24 @@ constexpr double kRest = 0.5; // seconds of work that aren't worth asking for
 // cells, of 500 KB, takes twelve seconds while others use the computer, a long newsletter three.
 constexpr double kLeast = 7, kMost = 32, kLettersInSecond = 20'000;
 
-double SecondsIn(const QString& stat) {
+// What unpacked pictures take is shared between processes, and no limit of the system counts it.
+constexpr double kMostBytes = 3e9;
+
+struct Usage {
+    double seconds = 0, bytes = 0;
+};
+
+Usage UsageIn(const QString& stat) {
     QFile file(stat);
     if (!file.open(QIODevice::ReadOnly))
-        return 0;
+        return {};
     const QByteArray line = file.readAll();
     const QList<QByteArray> values = line.mid(line.lastIndexOf(')') + 2).split(' '); // a name may hold blanks
-    constexpr int kUser = 11, kSystem = 12;
-    return values.size() <= kSystem
-               ? 0
-               : (values[kUser].toDouble() + values[kSystem].toDouble()) / double(sysconf(_SC_CLK_TCK));
+    constexpr int kUser = 11, kSystem = 12, kPages = 21;
+    if (values.size() <= kPages)
+        return {};
+    return {(values[kUser].toDouble() + values[kSystem].toDouble()) / double(sysconf(_SC_CLK_TCK)),
+            values[kPages].toDouble() * double(sysconf(_SC_PAGESIZE))};
 }
 
 } // namespace
@@ -49,7 +57,8 @@ void DrawingWatch::OnDrawn() {
 
 DrawingWatch::Work DrawingWatch::WorkOf(qint64 renderer) {
     const QString process = QString("/proc/%1/").arg(renderer);
-    return {SecondsIn(process + QString("task/%1/stat").arg(renderer)), SecondsIn(process + "stat")};
+    const auto [seconds, bytes] = UsageIn(process + "stat");
+    return {UsageIn(process + QString("task/%1/stat").arg(renderer)).seconds, seconds, bytes};
 }
 
 void DrawingWatch::Look() {
@@ -57,7 +66,7 @@ void DrawingWatch::Look() {
     if (std::exchange(m_lastSeen, work) == work) // nothing is to be drawn, as in a window out of sight
         m_atLastPicture = work;
     else if (work.scriptsAndLayout - m_atLastPicture.scriptsAndLayout > m_limit ||
-             work.all - m_atLastPicture.all > 2 * m_limit)
+             work.all - m_atLastPicture.all > 2 * m_limit || work.bytes > kMostBytes)
         m_heldUp(m_renderer);
     else if (!m_isAsked && work.all - m_atLastPicture.all > kRest) {
         m_isAsked = true;

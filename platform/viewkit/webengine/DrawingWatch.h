@@ -6,8 +6,8 @@
 
 namespace Viewkit {
 
-// Notices that a page keeps the processor busy for seconds without drawing a picture. It counts the time of
-// the processor: on a busy computer, every page takes long by the clock.
+// Notices that a page keeps the processor busy for seconds without drawing a picture, or fills the memory. It
+// counts the time of the processor: on a busy computer, every page takes long by the clock.
 class DrawingWatch {
 public:
     // The page is asked to tell of its next picture only while it works: a page at rest stays so.
@@ -19,8 +19,9 @@ public:
     void OnDrawn();
 
 private:
-    struct Work { // seconds
-        double scriptsAndLayout = 0, all = 0;
+    struct Work {
+        double scriptsAndLayout = 0, all = 0; // seconds
+        double bytes = 0;                     // that it takes now
         bool operator==(const Work&) const = default;
     };
 

@@ -10,7 +10,7 @@ import {markFromBeside} from './marking.js';
 import {turnPage} from './paging.js';
 import {holdsUpDrawing, reloadPictures, startPictures} from './pictures.js';
 import {forgetPlace, keepPlace} from './place.js';
-import {tellDrawing} from './plainly.js';
+import {isTooHeavy, tellDrawing} from './plainly.js';
 import {isPlainText, joinAddresses, linkAddresses, markClosingQuote, markTables} from './plaintext.js';
 import {countsElements, hasOwnColors, stylesOf} from './styles.js';
 import {text} from './texts.js';
@@ -107,7 +107,7 @@ export class MailFrame {
     // of the mail's sheet are met, at which width. `place` is what plainly.js knows it by.
     constructor(parent, html, {owner, findKeywords, showsQuote, isSpam, place, told = () => {}}) {
         this.#place = isPlainText(html) ? undefined : place;
-        this.#letters = html.length;
+        this.#letters = html.replace(/data:image[^"&]*/g, '').length; // those of a picture say nothing of its size
         this.#tellDrawing([this]); // it is laid out in here, and painted later
         this.#styles = stylesOf(html);
         this.#told = told;
@@ -126,6 +126,9 @@ export class MailFrame {
         this.#found = findKeywords(this.#body);
         const isFoundInQuote = this.#found.some(({startContainer}) => startContainer.parentElement.closest('[data-quoted]'));
         this.#root.classList.toggle('quote', showsQuote || isFoundInQuote);
+        const isHeavy = place && isTooHeavy(place);
+        if (isHeavy) // perhaps by its pictures: none is unpacked until its size is known
+            this.#body.querySelectorAll('img').forEach(picture => { picture.hidden = true; });
         startPictures(this.#body, owner);
         this.#root.addEventListener('click', event => this.#followLink(event));
         if (this.#found.length)
@@ -134,6 +137,8 @@ export class MailFrame {
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
         watchCopying(this.element, this.#body, this.#styles, isSpam);
         this.#root.addEventListener('load', ({target}) => {
+            if (isHeavy)
+                target.hidden = holdsUpDrawing(target);
             this.#hasNewPicture = this.#styles.cutsOff;
             if (this.#newPictures.push(target) === 1) // hundreds may come at once
                 requestAnimationFrame(() => this.#fitter.keepShapes(this.#newPictures.splice(0)));

@@ -4,7 +4,7 @@
 const heldUp = callNative.heldUpBy.map(what => JSON.parse(what)); // {session, mails}
 
 // Where it has happened twice, no mail of the conversation gets its styles, or each stranger's answer would cost its own time.
-const isTooHeavy = ({session, mail}) =>
+export const isTooHeavy = ({session, mail}) =>
     heldUp.some(({mails}) => mails.includes(mail)) || heldUp.filter(former => former.session === session).length > 1;
 
 const ELEMENTS = /^(?:a|blockquote|br|del|div|h\d|hr|img|li|ol|p|pre|s|strike|table|td|th|tr|ul)$/i;

@@ -1,4 +1,5 @@
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
@@ -350,6 +351,33 @@ TEST_F(HostileMail, KeepsNoOtherFromBeingShownWhateverItsStylesAre) {
                               "words.textContent + (words.style.color && ' in color')).join()";
     EXPECT_TRUE(
         WaitFor([&] { return pane.page.Eval(words, 3'000) == "friendly in color,strange"; }, kPatience));
+}
+
+// Each takes a kilobyte in the mail, and more than a gigabyte in the page.
+TEST_F(HostileMail, ShowsNoPicturesThatKeepTheOthersFromBeingShown) {
+    constexpr int kPatience = 300'000; // the processor's time counts, and others use it too
+    const auto embedded = [](const std::string& type, const std::string& bytes) {
+        return "<img src=\"data:image/" + type + ";base64," + Varnu::EncodeBase64(bytes) + "\">";
+    };
+    const auto ofHeight20000 = [&](int width) { // all of one colour: its lines are left out
+        const int header[] = {0, 0, 54 + 1024, 40, width, 20'000, 1 | 8 << 16, 1, 0, 0, 0, 256, 0};
+        return embedded("bmp", "BM" + std::string(reinterpret_cast<const char*>(header), sizeof header) +
+                                   std::string(1024, '\x7f') + std::string("\0\1", 2));
+    };
+    const int first = Add("first");
+    AddAnswer(first, Html("friendly"), "ann@example.org", 0);
+    std::string pictures = embedded("png", Picture());
+    for (int width = 20'000; width < 20'008; ++width)
+        pictures += ofHeight20000(width);
+    AddAnswer(first, Html("strange" + pictures), "mallory@example.org", 0);
+    pane.view->Show(inbox, GroupOf(first));
+    EXPECT_TRUE(WaitFor(
+        [&] {
+            return pane.page.Eval("frames().map(({body, images}) => body.innerText.trim() + "
+                                  "[...images].map(picture => picture.offsetWidth))",
+                                  3'000) == "friendly,strange40,0,0,0,0,0,0,0,0";
+        },
+        kPatience));
 }
 
 // No other mail would be shown for minutes.

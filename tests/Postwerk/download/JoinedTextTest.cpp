@@ -14,9 +14,7 @@ TEST(JoinedText, ShowsEachPictureOnce) {
     for (const char* id : {"p1", "p10", "a b", "c", "d e", "f", "p1"})
         text.AddPicture(id);
     text.AddText("text/plain", "end");
-    EXPECT_THAT(
-        text.Get(),
-        HasSubstr("words</p></div>\x1e\x1c\x1e<div><img src=\"cid:p1\"></div>\x1e\x1c\x1e<div class"));
+    EXPECT_THAT(text.Get(), HasSubstr("words</p>\x1e\x1c\x1e<img src=\"cid:p1\">\x1e\x1c\x1e<div class"));
 }
 
 } // namespace

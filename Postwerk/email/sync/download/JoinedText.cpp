@@ -79,7 +79,7 @@ std::string CJoinedText::Get() const {
         if (!isHtml) {
             joined += (joined.empty() ? "" : "\n") + text;
         } else if (isOwnHtml) {
-            joined += "<div>" + text + "</div>";
+            joined += text;
         } else { // the reading page makes links in what has this class
             std::string lines = text;
             TextToHtml(lines);

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/cipher/Base64.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
@@ -35,8 +36,12 @@ std::wstring UI::CPictureFiles::StoreBase64(const std::string& text) {
         DecodeBase64(text));
 }
 
+// A web page may have written the address: by "%00" the path would end early, at any file of the person's. A
+// link may have come with a stranger's archive.
 std::wstring UI::CPictureFiles::StoreFile(const std::string& address) {
-    return CKeptFiles::Copy(Wide(CWebURLEncoder::Decode(address.substr(std::strlen("file://")))));
+    const std::wstring path = Wide(CWebURLEncoder::Decode(address.substr(std::strlen("file://"))));
+    const bool isItself = path.find(L'\0') == path.npos && FileActionUtils::FollowLink(path) == path;
+    return isItself ? CKeptFiles::Copy(path) : L"";
 }
 
 void UI::CPictureFiles::TellOfFailure() {

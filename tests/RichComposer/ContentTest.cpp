@@ -799,6 +799,23 @@ TEST_F(ContentTest, ThePicturesOfAnOfficeDocumentAreInsertedWithItsWords) {
     EXPECT_EQ(FileContentHelper::Load(content.cidPaths.begin()->second), PngBytes());
 }
 
+TEST_F(ContentTest, NoPastedPageNamesAnotherFileLikeAPictureOfAnOfficeDocument) {
+    const std::filesystem::path folder = std::filesystem::absolute("lu12ab.tmp");
+    const std::string key = std::filesystem::absolute("key").string();
+    const std::string link = (folder / "lu12cd_tmp_afce58bcee96b16e.png").string();
+    FileContentHelper::Save(key, "secret");
+    std::filesystem::create_directory(folder);
+    std::filesystem::create_symlink(key, link);
+    for (const std::string& address : {key + "%00" + link, link}) {
+        Load("<div><br></div>");
+        PasteHtml("<p>house<img src='file://" + address + "'></p>");
+        ASSERT_TRUE(Becomes(HasSubstr("house")));
+        Settle();
+        EXPECT_THAT(Content().cidPaths, IsEmpty()) << address;
+    }
+    std::filesystem::remove_all(folder);
+}
+
 TEST_F(ContentTest, APictureStandsWhereItWasPastedHoweverFastThePersonGoesOn) {
     Load("<div>ad</div>");
     const std::string picture = "'<img src=\"data:image/png;base64," + std::string(kTinyPng) + "\">'";

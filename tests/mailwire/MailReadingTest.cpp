@@ -321,7 +321,12 @@ TEST(MailReading, ReadsAHeaderThatDoesntSayWhatItIsWrittenInAsTheText) {
 
 TEST(MailReading, TakesNoSenderFromHalfAField) {
     const std::string blanks(300'000, ' ');
-    EXPECT_EQ(Mailwire::ReadHeader("From: ada@bank.example" + blanks + "<eve@x>").dump(), "{}");
+    std::string repeated;
+    for (int i = 0; i < 10'000; ++i)
+        repeated += ", ada@bank.example";
+    for (const std::string& more : {blanks, ", " + blanks, "\nFrom: " + blanks, repeated + ", "})
+        EXPECT_EQ(Mailwire::ReadHeader("From: ada@bank.example" + more + "<eve@x>").dump(), "{}")
+            << more.substr(0, 10);
 }
 
 // Which would hold up all mail that comes after it.

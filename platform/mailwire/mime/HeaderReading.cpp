@@ -133,6 +133,7 @@ Json ReadHeader(std::string_view lines, const Json& body) {
     Json::object header;
     std::map<std::string, Json::array> lists; // some programs write a line for each recipient
     const bool isChinese = HasOldChinese(lines);
+    bool knowsSenders = true;
     ForEachField(lines, [&](const std::string& name, std::string value, bool isCut) {
         const auto field = Fields().find(name);
         if (field == Fields().end() || header.contains(field->second.key))
@@ -140,15 +141,18 @@ Json ReadHeader(std::string_view lines, const Json& body) {
         if (isCut && !field->second.read) // half an address is somebody else's
             value.erase(value.rfind(',') + 1);
         if (!field->second.read) {
-            if (Json::array& list = lists[field->second.key]; list.size() < kMostAddresses)
+            Json::array& list = lists[field->second.key];
+            if (list.size() < kMostAddresses)
                 std::ranges::move(ReadAddresses(value, name == "from", isChinese), std::back_inserter(list));
+            knowsSenders &= name != "from" || (!isCut && list.size() < kMostAddresses);
         } else if (Json read = field->second.read(value, isChinese); !read.is_null()) {
             header.emplace(field->second.key, std::move(read));
         }
     });
-    // A second line is a second sender, or the one whom a server has checked could hide behind it.
+    // A second line is a second sender, or the one whom a server has checked could hide behind it, as behind
+    // what is no longer read.
     const auto senders = lists.extract("from");
-    if (Json sender = senders ? JoinSenders(senders.mapped()) : Json(); !sender.is_null())
+    if (Json sender = senders && knowsSenders ? JoinSenders(senders.mapped()) : Json(); !sender.is_null())
         header.emplace("from", std::move(sender));
     for (auto& [key, list] : lists)
         header.emplace(key, std::move(list));

@@ -8,8 +8,9 @@ using EMailNS::CEMailMeetingBean;
 
 namespace {
 
+// Of several senders together it is none that anybody has: nobody knows who of them has written.
 std::string HostOf(const std::string& address) {
-    return address.substr(address.rfind('@') + 1);
+    return address.substr(address.find('@') + 1);
 }
 
 // What stands behind a plus is overlooked by most providers, dots by a few.

@@ -688,6 +688,18 @@ TEST_F(Meetings, AnAnswerCountsOnlyFromWhomItNames) {
     EXPECT_THAT(Attendees(), attendees("DECLINED|0"));
 }
 
+// Of whom a mail names together, the server has vouched for one alone.
+TEST_F(Meetings, AStrangerWhoNamesASecondSenderAnswersForNobody) {
+    Receive(1, Calendar("REQUEST",
+                        kTimes + "ATTENDEE:mailto:ann@example.com\nATTENDEE:mailto:bob@example.org\n"));
+    const auto answer = [](const std::string& attendee) {
+        return Calendar("REPLY", "ATTENDEE;PARTSTAT=DECLINED:mailto:" + attendee + "\n");
+    };
+    Receive(2, answer("ann@example.com"), "ann@stranger.example, eve@example.com");
+    Receive(3, answer("bob@example.org"), "eve@stranger.example, eve@example.org");
+    EXPECT_THAT(Attendees(), ElementsAre("ann@example.com||0", "bob@example.org||0", "me@example.org||2"));
+}
+
 // There a second address is had for nothing, and may differ by a dot. Nobody knows all such providers.
 TEST_F(Meetings, NobodyAnswersForAnotherCustomerOfAProvider) {
     const auto answer = [](const std::string& attendee) {

@@ -196,11 +196,16 @@ Document ParsePage(std::string_view html, std::size_t pageCount) {
 Document ParseHtml(std::string_view html) {
     constexpr std::size_t kMostPages = 200;
     std::vector<std::string_view> pages;
-    for (std::size_t end; pages.size() + 1 < kMostPages && (end = html.find(kNextPage)) != html.npos;) {
+    for (std::size_t end; (end = html.find(kNextPage)) != html.npos;) {
         pages.push_back(html.substr(0, end));
         html.remove_prefix(end + std::string_view(kNextPage).size());
     }
     pages.push_back(html);
+    if (pages.size() > kMostPages) { // of one sender, whose text may hold the mark: others write around it
+        const auto first = pages.begin() + kMostPages / 2, end = pages.end() - kMostPages / 2;
+        *first = std::string_view(first->begin(), std::prev(end)->end());
+        pages.erase(first + 1, end);
+    }
     if (pages.size() == 1)
         return ParsePage(html, 1);
     Document all{{.tag = "html"}};

@@ -150,9 +150,9 @@ public:
 
     QuotedNodes Run() const {
         const int size = static_cast<int>(m_document.size());
-        std::size_t first = FindHeader();
-        const std::size_t end = first == m_lines.size() ? FindClosingRule() : m_lines.size();
-        first = std::min(first, end);
+        const std::size_t header = FindHeader();
+        const std::size_t end = header == m_lines.size() ? FindClosingRule() : m_lines.size();
+        std::size_t first = std::min(header, end);
         for (std::size_t earlier; (earlier = StartOfBlockBefore(first)) < first;)
             first = earlier;
         // Within preformatted text a line may begin in the middle of a node.
@@ -161,7 +161,7 @@ public:
             return {size, size};
         const int begin = FirstNodeBetween(m_lines[first - 1].lastNode, m_lines[first].firstNode);
         if (end == m_lines.size())
-            return {begin, size};
+            return {begin, header == end ? size : EndOfPage(header)};
         // The answer to a line that was only picked out may stand below the rule, too, and the writer's own
         // indented lines above it.
         if (!Announces(first) || !AroundLine(end - 1).isMarked)
@@ -210,6 +210,15 @@ private:
     bool IsHeaderAt(std::size_t line) const {
         return AroundLine(line).header || IsSeparator(m_lines[line].text) ||
                BeginsWithHeader(std::span(m_lines).subspan(line));
+    }
+
+    // What others have written below it, such as a company's warning, is no part of the earlier mail.
+    int EndOfPage(std::size_t line) const {
+        int node = m_lines[line].firstNode;
+        while (m_document[node].parent > 0)
+            node = m_document[node].parent;
+        const bool isPage = m_document[node].Get("class").starts_with("zorvan-mail-page-");
+        return m_document[isPage ? node : 0].end;
     }
 
     // The line that ends the last quoted block, or the number of lines.

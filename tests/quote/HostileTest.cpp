@@ -55,6 +55,16 @@ TEST(Hostile, HidesNoOtherPageOfItsMail) {
                     testing::HasSubstr(R"(</div><div class="zorvan-mail-page-2"><p>Beware</p></div></div>)"))
             << open;
     }
+    std::string countless = "<!--";
+    for (int i = 0; i < 1000; ++i)
+        countless += kNextPage;
+    EXPECT_THAT(ProcessMail("<p>Hello</p>" + countless + "<!--" + kNextPage + "<p>Beware</p>", 7).plainText,
+                testing::EndsWith("Beware"));
+    for (const std::string end :
+         {"-----Original Message-----", "From: Ann<br>Sent: 5 March 2024 10:12<br>To: Bob"})
+        EXPECT_THAT(ProcessMail("Hello<p>" + end + "</p>earlier" + kNextPage + "<p>Beware</p>", 7).body,
+                    testing::HasSubstr(R"(<div class="zorvan-mail-page-2"><p>Beware)"))
+            << end;
     const std::string styled = ProcessMail("<style>p{top:0}</style><body class=a>"s + kNextPage +
                                                "<style>.b{top:1px}</style><body class=b>",
                                            7)

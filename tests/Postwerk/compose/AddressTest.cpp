@@ -90,6 +90,7 @@ TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
         // As an office program shows those without a name.
         {"'ann@x.test'; 'bob@x.test'", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
         {"ann＠x.test", {"ann@x.test|ann@x.test"}},
+        {"王小明　wang@x.test　ann@x.test", {"王小明|wang@x.test", "ann@x.test|ann@x.test"}},
         // The words of a sentence name nobody.
         {"ann@x.test and bob@x.test", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
         {"an ann@x.test и bob@x.test", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},

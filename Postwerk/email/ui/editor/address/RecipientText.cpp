@@ -245,7 +245,9 @@ std::vector<smtpAddress_t> ReadPartWithAnyHost(const std::string& text) {
 
 // Other programs put some around an address that is copied there.
 std::string WithoutUnseenSigns(const std::string& text) {
-    std::string plain = boost::replace_all_copy(WithoutTurns(text), "\u00a0", " ");
+    std::string plain = WithoutTurns(text);
+    for (const char* blank : {"\u00a0", "\u2002", "\u2003", "\u3000"}) // the last by East Asian keyboards
+        boost::replace_all(plain, blank, " ");
     for (const char* sign : {"\u200b", "\u2060", "\ufeff"})
         boost::erase_all(plain, sign);
     return plain;

@@ -146,7 +146,11 @@ public:
             if (node.tag == "html") { // its sheet speaks of it alone, or it could hide what stands beside it
                 const std::string name = "zorvan-mail-page-" + std::to_string(++page);
                 m_scope = {m_ownClass + " ." + name, {}};
-                places[index] = {Append(m_clean.nodes, 0, MakeRoot(index, node.end, name)), 1};
+                // Nor may its words or pictures lie over that.
+                const int frame = Append(
+                    m_clean.nodes, 0,
+                    {"div", "", {{"class", kPageClass}, {"style", "overflow-x:auto;overflow-y:hidden"}}});
+                places[index] = {Append(m_clean.nodes, frame, MakeRoot(index, node.end, name)), 2};
                 continue;
             }
             if (node.tag == "style" && node.end > index + 1)

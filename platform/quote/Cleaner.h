@@ -5,6 +5,9 @@
 
 namespace Quote {
 
+// Of the element around each page, where a mail has several. No mail can give it to another.
+inline constexpr const char* kPageClass = "zorvan-page";
+
 struct CleanDocument {
     Document nodes; // the root is the div that stands for html and body
     std::string styleSheet;

@@ -1,6 +1,7 @@
 #include "platform/quote/QuoteFinder.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "platform/quote/Cleaner.h"
 
 #include <set>
 #include <span>
@@ -217,8 +218,7 @@ private:
         int node = m_lines[line].firstNode;
         while (m_document[node].parent > 0)
             node = m_document[node].parent;
-        const bool isPage = m_document[node].Get("class").starts_with("zorvan-mail-page-");
-        return m_document[isPage ? node : 0].end;
+        return m_document[m_document[node].HasClass(kPageClass) ? node : 0].end;
     }
 
     // The line that ends the last quoted block, or the number of lines.

@@ -22,6 +22,7 @@ style.replaceSync(`
     .print-body { line-height: 1.57; } /* The font's own is one height for all letters, and a mail has larger ones. */
     .print-body.designed { line-height: normal; }
     .print-meeting { margin-bottom: 20px; }
+    .zorvan-page { display: flow-root; overflow: visible clip !important; } /* as in the pane */
     .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
     .print-body img:where(:not([background])) { max-width: 100%; }
     .print-body img[target] { height: auto !important; }

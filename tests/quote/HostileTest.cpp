@@ -1,6 +1,7 @@
 #include "platform/quote/CleanMail.h"
 #include "platform/quote/EMailHtmlLib.h"
 
+#include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
 
@@ -52,7 +53,9 @@ TEST(Hostile, HidesNoOtherPageOfItsMail) {
                                    "<style>", "<script>", "<div hidden>", "<plaintext hidden>"}) {
         const std::string body = ProcessMail("<p>Hello</p>" + open + kNextPage + "<p>Beware</p>", 7).body;
         EXPECT_THAT(body,
-                    testing::HasSubstr(R"(</div><div class="zorvan-mail-page-2"><p>Beware</p></div></div>)"))
+                    testing::HasSubstr(
+                        R"(</div></div><div class="zorvan-page" style="overflow-x:auto;overflow-y:hidden">)"
+                        R"(<div class="zorvan-mail-page-2"><p>Beware</p></div></div></div>)"))
             << open;
     }
     std::string countless = "<!--";
@@ -63,17 +66,19 @@ TEST(Hostile, HidesNoOtherPageOfItsMail) {
     for (const std::string end :
          {"-----Original Message-----", "From: Ann<br>Sent: 5 March 2024 10:12<br>To: Bob"})
         EXPECT_THAT(ProcessMail("Hello<p>" + end + "</p>earlier" + kNextPage + "<p>Beware</p>", 7).body,
-                    testing::HasSubstr(R"(<div class="zorvan-mail-page-2"><p>Beware)"))
+                    testing::HasSubstr(R"(overflow-y:hidden"><div class="zorvan-mail-page-2"><p>Beware)"))
             << end;
-    const std::string styled = ProcessMail("<style>p{top:0}</style><body class=a>"s + kNextPage +
-                                               "<style>.b{top:1px}</style><body class=b>",
-                                           7)
-                                   .body;
-    EXPECT_EQ(styled,
-              R"(<div class="zorvan-mail zorvan-mail-7"><div class="zorvan-mail-page-1 a"></div>)"
-              R"(<div class="zorvan-mail-page-2 b"></div><style>.zorvan-mail-7 .zorvan-mail-page-1 p{top:0})"
-              R"(.zorvan-mail-7 .zorvan-mail-page-2 .b,.zorvan-mail-7 .zorvan-mail-page-2.b{top:1px})"
-              R"(</style></div>)");
+    std::string styled = ProcessMail("<style>p{top:0}</style><body class=a>"s + kNextPage +
+                                         "<style>.b{top:1px}</style><body class=b>",
+                                     7)
+                             .body;
+    boost::erase_all(styled, R"( style="overflow-x:auto;overflow-y:hidden")");
+    EXPECT_EQ(styled, R"(<div class="zorvan-mail zorvan-mail-7">)"
+                      R"(<div class="zorvan-page"><div class="zorvan-mail-page-1 a"></div></div>)"
+                      R"(<div class="zorvan-page"><div class="zorvan-mail-page-2 b"></div></div>)"
+                      R"(<style>.zorvan-mail-7 .zorvan-mail-page-1 p{top:0})"
+                      R"(.zorvan-mail-7 .zorvan-mail-page-2 .b,.zorvan-mail-7 .zorvan-mail-page-2.b{top:1px})"
+                      R"(</style></div>)");
 }
 
 // The engine would compare each selector with each element and with all around it.

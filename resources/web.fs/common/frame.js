@@ -46,6 +46,7 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html:not(.quote) [data-quoted] { ${HIDDEN} }
     html:not(.quote) br[data-quoted] ~ br[data-quoted] { display: none !important; } /* or each would leave an empty line */
     html:is(.plain, .copied):not(.quote) [data-quoted] { display: none; } /* or its lines would be copied as empty ones */
+    .zorvan-page { display: flow-root; overflow: visible clip !important; } /* of several, none covers the next */
     pre { white-space: pre-wrap; }
     img { overflow: hidden; max-width: var(--width); }
     :where(img) { flex-shrink: 0; } /* what hides its overflow would shrink to nothing beside words */

@@ -18,6 +18,7 @@
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
+#include "platform/quote/EMailHtmlLib.h"
 #include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/support/Repeat.h"
@@ -351,6 +352,30 @@ TEST_F(HostileMail, KeepsNoOtherFromBeingShownWhateverItsStylesAre) {
                               "words.textContent + (words.style.color && ' in color')).join()";
     EXPECT_TRUE(
         WaitFor([&] { return pane.page.Eval(words, 3'000) == "friendly in color,strange"; }, kPatience));
+}
+
+// A company's warning may stand above or below a stranger's text.
+TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
+    const std::string warning = "<p id=warning>Beware</p>";
+    for (const std::string cover : {"<div style='height:0'><div style='opacity:.9;height:200px'></div></div>",
+                                    "<body style='opacity:.9;height:200px;margin:-100px 0!important'>"}) {
+        for (const std::string& html :
+             {"Hello" + cover + kNextPage + warning, warning + kNextPage + cover + "Hello"}) {
+            const int mailId = Add("");
+            auto text = boost::make_shared<std::string>(html), summary = boost::make_shared<std::string>();
+            std::string plain, cloudFiles;
+            std::set<std::string> contentIds;
+            EMailTextContentHandler::Process(true, mailId, text, plain, summary, contentIds, cloudFiles);
+            SetText(mailId, *text);
+            pane.ShowMail(mailId);
+            EXPECT_TRUE(
+                pane.page.Becomes("(frame => (({left, top, height}) => frame.elementFromPoint(left + 1, "
+                                  "top + height / 2)?.id)(frame.querySelector('#warning')"
+                                  ".getBoundingClientRect()))(frames()[0])",
+                                  "warning"))
+                << html;
+        }
+    }
 }
 
 // Each takes a kilobyte in the mail, and more than a gigabyte in the page.

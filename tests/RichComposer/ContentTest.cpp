@@ -506,6 +506,23 @@ TEST_F(ContentTest, FormattedLinesThatArePastedIntoAnEmptyItemBecomeItems) {
     EXPECT_THAT(Body(), HasSubstr("<td><p>a</p></td><td><p>b</p></td>"));
 }
 
+// Some browsers copy them so.
+TEST_F(ContentTest, ItemsThatArePastedWithoutTheirListGetOne) {
+    for (const auto& [before, after] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"<div>one</div><div class=here><br></div>", "one\n- two\n- three\nbelow"},
+             {"<ol><li>one</li><li class=here><br></li></ol>", "1. one\n2. two\n3. three\nbelow"},
+         }) {
+        Load(before);
+        Value("getSelection().collapse(body.querySelector('.here'), 0)");
+        PasteHtml("<li>two </li>\n<li>three </li>");
+        PressKey(KeyReturn);
+        PressKey(KeyReturn);
+        Type(L"below");
+        ASSERT_TRUE(Becomes(HasSubstr("below")));
+        EXPECT_EQ(Content().plain, after) << Body();
+    }
+}
+
 TEST_F(ContentTest, ADeletionThatReachesTheFoldOpensItInstead) {
     Load(kReply);
     Value("getSelection().collapse(body.children[2], 0)");
@@ -1149,6 +1166,14 @@ TEST_F(ContentTest, AWordThatIsPastedOverAnotherHasTheSameBlanksAroundIt) {
         PasteHtml("<html><body>\n<span lang='en'>new</span>\n</body></html>");
         EXPECT_EQ(Value("body.innerText.replace(/\\s/g, ' ')"), "Dear new Smith") << style;
     }
+}
+
+// A word processor breaks the lines of its source anywhere.
+TEST_F(ContentTest, NoBlankStandsBeforeAPastedParagraph) {
+    Load("<div><br></div>");
+    Value("getSelection().collapse(body.firstChild, 0)");
+    PasteHtml("<h1>\nTitle</h1>");
+    EXPECT_EQ(Body(), "<div><h1>Title</h1></div>");
 }
 
 // As online editors copy them.

@@ -87,6 +87,7 @@ const Clean = {
     this.inlineSheets(source);
     const result = workshop.createElement('div');
     this.copyChildren(source.body, result);
+    this.makeLists(result);
     this.breakLines(result, words);
     for (const link of result.querySelectorAll('a[href^="http" i]'))
       if (this.misleads(link))
@@ -97,6 +98,19 @@ const Clean = {
         box.style.display = 'block';
     Visible.ensure(result);
     return result;
+  },
+
+  // Not every browser copies the list together with its items. All that the person writes on below would be one, too.
+  makeLists(root) {
+    for (const item of root.querySelectorAll('li')) {
+      if (item.parentElement.matches('ol, ul'))
+        continue;
+      while (/^\s*$/.test(item.previousSibling?.data))
+        item.previousSibling.remove();
+      const before = item.previousSibling, list = before?.nodeName === 'UL' ? before : workshop.createElement('ul');
+      item.replaceWith(list);
+      list.append(item);
+    }
   },
 
   // A heading that is only shown in capitals would have all in capitals that the person writes on behind it.

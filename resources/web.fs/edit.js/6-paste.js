@@ -22,6 +22,7 @@ const Paste = {
       lineEnd?.remove();
     else if (lineEnd?.previousElementSibling?.matches('ul, ol')) // the engine would make an empty item of it
       Caret.element.closest('li') ? lineEnd.remove() : lineEnd.removeAttribute('class');
+    this.trimParagraphs(cleaned);
     this.keepLastBlank(cleaned);
     if (/^pre/.test(getComputedStyle(Caret.element).whiteSpace))
       this.joinLines(cleaned);
@@ -58,6 +59,21 @@ const Paste = {
         text.data = text.data.replace(/^ /, '');
       if (!text.data || (text.data === ' ' && isBlock(text.nextSibling)))
         text.remove();
+    }
+  },
+
+  // The source of a paragraph may have blanks around its words, which don't show. The engine would show the first one, and the
+  // Return key take the last one along: no item would ever be empty, and no list end.
+  trimParagraphs(root) {
+    const ends = [['firstChild', 'nextSibling', /^[ \t\r\n]+/], ['lastChild', 'previousSibling', /[ \t\r\n]+$/]];
+    for (const [child, sibling, blanks] of ends) {
+      let node = root;
+      while (node && !(node instanceof Text))
+        for (node = node[child]; node instanceof Text && !node.data.trim() && node[sibling];)
+          node = node[sibling];
+      const line = node?.parentElement;
+      if (line && line.closest(Bulk.blocks) !== root && !line.closest('pre, [style*="white-space: pre"]'))
+        node.data = node.data.replace(blanks, '');
     }
   },
 

@@ -1168,6 +1168,23 @@ TEST_F(ContentTest, AWordThatIsPastedOverAnotherHasTheSameBlanksAroundIt) {
     }
 }
 
+// A word processor copies them as a paragraph.
+TEST_F(ContentTest, ABlankThatWasCopiedWithAWordPartsItFromTheNext) {
+    for (const auto& [words, html] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"new ", "<p>new \\n</p>\\n"},
+             {"new ", "<p><b>new</b> \\n</p>\\n"},
+             {" new", "<p>\\n <b>new</b></p>"},
+         }) {
+        Load("<div>Dear old Ann</div>");
+        Select(*words == ' ' ? " old" : "old ");
+        Value("(data => (data.setData('text/plain', '" + std::string(words) +
+              "'), data.setData('text/html', '" + html +
+              "'), body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: data, bubbles: "
+              "true}))))(new DataTransfer)");
+        EXPECT_EQ(Value("body.innerText.replace(/\\s/g, ' ')"), "Dear new Ann") << Body();
+    }
+}
+
 // A word processor breaks the lines of its source anywhere.
 TEST_F(ContentTest, NoBlankStandsBeforeAPastedParagraph) {
     Load("<div><br></div>");

@@ -2,7 +2,7 @@ const Paste = {
   plain: false,
   coming: new Set(), // promises for the pictures that are being stored
 
-  html(text, words) {
+  html(text, words = '') {
     const cleaned = Clean.html(text, words), contents = new Map();
     const cell = this.singleCell(cleaned);
     if (cell?.querySelector('a'))
@@ -22,7 +22,7 @@ const Paste = {
       lineEnd?.remove();
     else if (lineEnd?.previousElementSibling?.matches('ul, ol')) // the engine would make an empty item of it
       Caret.element.closest('li') ? lineEnd.remove() : lineEnd.removeAttribute('class');
-    this.trimParagraphs(cleaned);
+    this.trimParagraphs(cleaned, words);
     this.keepLastBlank(cleaned);
     if (/^pre/.test(getComputedStyle(Caret.element).whiteSpace))
       this.joinLines(cleaned);
@@ -63,17 +63,23 @@ const Paste = {
   },
 
   // The source of a paragraph may have blanks around its words, which don't show. The engine would show the first one, and the
-  // Return key take the last one along: no item would ever be empty, and no list end.
-  trimParagraphs(root) {
+  // Return key take the last one along: no item would ever be empty, and no list end. A blank that was copied together with a
+  // word is among the plain words, too. The engine would drop it, and join that word to the next.
+  trimParagraphs(root, words) {
     const ends = [['firstChild', 'nextSibling', /^[ \t\r\n]+/], ['lastChild', 'previousSibling', /[ \t\r\n]+$/]];
     for (const [child, sibling, blanks] of ends) {
-      let node = root;
-      while (node && !(node instanceof Text))
-        for (node = node[child]; node instanceof Text && !node.data.trim() && node[sibling];)
-          node = node[sibling];
+      const unseen = [], isUnseen = node => node instanceof Text && !node.data.trim() && node[sibling];
+      let node = root[child];
+      for (; node && (isUnseen(node) || !(node instanceof Text)); node = node[isUnseen(node) ? sibling : child])
+        if (isUnseen(node))
+          unseen.push(node);
       const line = node?.parentElement;
-      if (line && line.closest(Bulk.blocks) !== root && !line.closest('pre, [style*="white-space: pre"]'))
-        node.data = node.data.replace(blanks, '');
+      if (!line || line.closest(Bulk.blocks) === root || line.closest('pre, [style*="white-space: pre"]'))
+        continue;
+      unseen.forEach(text => text.remove());
+      node.data = node.data.replace(blanks, '');
+      if (blanks.test(words) && !words.includes('\n'))
+        node.insertData(child === 'firstChild' ? 0 : node.length, '\u00a0');
     }
   },
 

@@ -111,6 +111,22 @@ function keepShape(picture) {
         picture.setAttribute('target', '');
 }
 
+const ownStyles = new Map; // of the boxes that makeRoom() has changed
+
+function dress(box, style) {
+    if (!ownStyles.has(box))
+        ownStyles.set(box, box.style.cssText);
+    for (const [name, value] of Object.entries(style))
+        box.style.setProperty(name, value, 'important');
+}
+
+// A picture that has come makes the boxes around it higher, and what was right for low ones is wrong then.
+function undress() {
+    for (const [box, style] of ownStyles)
+        box.style.cssText = style;
+    ownStyles.clear();
+}
+
 const PAPER = 650; // pixels, as wide as it is upright
 
 const missingIn = box => Math.max(0, box.scrollWidth - box.clientWidth - 1);
@@ -161,18 +177,11 @@ function breakColumns() {
         const around = box.parentElement, {paddingLeft, paddingRight} = getComputedStyle(around);
         const line = around.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
         if (getComputedStyle(box).display === 'inline-block' && line > 0 && box.offsetWidth > line - 2)
-            box.style.setProperty('display', 'flow-root', 'important');
+            dress(box, {'display': 'flow-root'});
     }
 }
 
-const floating = []; // the last first, each with the styles that its boxes had
-
 const isFlexible = display => ['flex', 'grid'].includes(display);
-
-function putBack(former) {
-    for (const [box, style] of former)
-        box.style.cssText = style;
-}
 
 // Nor is a flexible box or a grid ever broken. What a long one holds floats to where it stood, line by line, unless something else
 // moves, is cut off or gets narrower by that.
@@ -187,17 +196,13 @@ function breakFlexible() {
         // By its own content, a cell would now become too narrow.
         rules.set(box, {'display': 'flow-root', 'height': 'auto', 'box-sizing': 'border-box',
                         'min-width': box.closest('td') ? `${width}px` : '0'});
-        const items = [...rules.keys()], former = items.map(each => [each, each.style.cssText]);
+        const items = [...rules.keys()], former = items.map(each => each.style.cssText);
         const places = () => items.map(each => each.getBoundingClientRect()).flatMap(({x, y}) => [x, -x, y]);
         const measure = () => [...boxes.map(lossOf), ...places()];
         const before = measure();
-        for (const [each, itsRules] of rules)
-            for (const [name, value] of Object.entries(itsRules))
-                each.style.setProperty(name, value, 'important');
+        rules.forEach((style, each) => dress(each, style));
         if (measure().some((value, i) => value > before[i] + rounded))
-            putBack(former);
-        else
-            floating.unshift(former);
+            items.forEach((each, i) => { each.style.cssText = former[i]; });
     }
 }
 
@@ -241,17 +246,15 @@ function keepTogether(fit) {
     };
     const whole = [...body.querySelectorAll('*')].filter(box => box.clientHeight < lowestPage && isWhole(box, getComputedStyle(box)));
     // Across the paper, a photo is half as high again.
-    for (const {style} of pictures.filter(({clientHeight}) => clientHeight > lowestPage / 1.5 && clientHeight < longest)) {
-        style.setProperty('max-height', 'var(--page)', 'important');
-        style.setProperty('object-fit', 'contain', 'important');
-    }
+    for (const picture of pictures.filter(({clientHeight}) => clientHeight > lowestPage / 1.5 && clientHeight < longest))
+        dress(picture, {'max-height': 'var(--page)', 'object-fit': 'contain'});
     for (const box of whole)
-        box.style.breakInside = 'avoid';
+        dress(box, {'break-inside': 'avoid'});
     for (const picture of pictures) { // else each stays with the next one, and two of them may be higher than a page
         let lines = picture.parentElement;
         while (getComputedStyle(lines).display === 'inline')
             lines = lines.parentElement;
-        lines.style.orphans = lines.style.widows = 1;
+        dress(lines, {'orphans': '1', 'widows': '1'});
     }
 }
 
@@ -304,7 +307,7 @@ function fetchMissing() {
 // Of some pictures, only they themselves tell how large they are.
 function makeRoom() {
     const fit = body.style.getPropertyValue('--fit');
-    floating.splice(0).forEach(putBack);
+    undress();
     body.style.setProperty('--fit', 1);
     body.style.width = `${PAPER / fit}px`;
     giveRoom();

@@ -389,6 +389,21 @@ TEST_F(MailBody, IsPrintedWithEachRowOfATableAndEachCardOnOnePage) {
     }
 }
 
+// The first page held only the lines that say whose mail it is: what was low enough for one page was kept
+// together, also when its picture had come and made it higher.
+TEST_F(MailBody, IsPrintedFromTheFirstPageOnWhenAPictureMakesItsCardHigher) {
+    const int mail = Add(Html("<div style=\"border:1px solid\"><p style=\"height:500px\">Seat 7</p>"
+                              "<img src=\"cid:1.a.png\" width=\"640\"></div>"));
+    const Paper paper(account.Context(), mail);
+    ASSERT_TRUE(paper.page.Becomes("document.readyState === 'complete' && document.images[0].complete"));
+    const std::string key = AddPart(mail, "a.png", Picture(), true);
+    account.Context()->UINotifyManager()->onAttachmentDownloaded.Fire(mail, key.substr(key.find('_') + 1));
+    ASSERT_TRUE(paper.page.Becomes("document.images[0].naturalWidth", "40"));
+    EXPECT_TRUE(paper.page.Becomes("!$('.print-body [style*=break-inside]')"));
+    Print(paper);
+    EXPECT_THAT(RunCommand({"pdftotext", "-l", "1", "mail.pdf", "-"}), testing::HasSubstr("Seat 7"));
+}
+
 // An invoice that was laid out for the paper left one empty, below the lines that say whose it is.
 TEST_F(MailBody, AsHighAsThePaperIsPrintedOnOnePage) {
     const Paper paper(account.Context(),

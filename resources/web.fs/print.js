@@ -194,7 +194,7 @@ function breakFlexible() {
         if (!rules)
             continue;
         // By its own content, a cell would now become too narrow.
-        rules.set(box, {'display': 'flow-root', 'height': 'auto', 'box-sizing': 'border-box',
+        rules.set(box, {'display': 'flow-root', 'height': 'auto', 'min-height': '0', 'box-sizing': 'border-box',
                         'min-width': box.closest('td') ? `${width}px` : '0'});
         const items = [...rules.keys()], former = items.map(each => each.style.cssText);
         const places = () => items.map(each => each.getBoundingClientRect()).flatMap(({x, y}) => [x, -x, y]);
@@ -212,6 +212,7 @@ function floatsIn(box) {
     const [side, otherSide, way] = direction === 'rtl' ? ['right', 'left', -1] : ['left', 'right', 1];
     const width = box.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
     const share = length => `${length / width * 99.9}%`; // else they might not fit beside each other
+    const mostAbove = 100; // what stands in the middle beside long words would begin on a page of its own
     const start = left + box.clientLeft + parseFloat(paddingLeft) + (way < 0 ? width : 0), rules = new Map;
     let before = start, above = top + box.clientTop + parseFloat(paddingTop), below = above;
     for (const item of box.children) {
@@ -225,7 +226,7 @@ function floatsIn(box) {
             return;
         rules.set(item, {'float': side, 'clear': isNewLine ? side : 'none', 'box-sizing': 'border-box',
                          'width': share(place.width), 'min-width': '0', 'max-width': 'none',
-                         'margin': `${place.top - above}px 0 0`, [`margin-${side}`]: share((place[side] - before) * way)});
+                         'margin': `${Math.min(place.top - above, mostAbove)}px 0 0`, [`margin-${side}`]: share((place[side] - before) * way)});
         before = place[otherSide];
         below = Math.max(below, place.bottom);
     }

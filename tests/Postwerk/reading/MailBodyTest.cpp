@@ -404,6 +404,18 @@ TEST_F(MailBody, IsPrintedFromTheFirstPageOnWhenAPictureMakesItsCardHigher) {
     EXPECT_THAT(RunCommand({"pdftotext", "-l", "1", "mail.pdf", "-"}), testing::HasSubstr("Seat 7"));
 }
 
+// Two pages were left empty before it.
+TEST_F(MailBody, IsPrintedFromTheFirstPageOnWithWhatStandsInTheMiddleBesideALongText) {
+    const Paper paper(account.Context(),
+                      Add(Html("<div style=\"display:flex;align-items:center\"><p>Seat 7</p>"
+                               "<div><p>Terms</p>" +
+                               Repeat("<p style=\"height:600px\">Text</p>", 6) + "</div></div>")));
+    EXPECT_TRUE(paper.page.Becomes("$('.print-body p')?.style.float", "left"));
+    Print(paper);
+    EXPECT_THAT(RunCommand({"pdftotext", "-l", "1", "mail.pdf", "-"}),
+                testing::AllOf(testing::HasSubstr("Seat 7"), testing::HasSubstr("Terms")));
+}
+
 // An invoice that was laid out for the paper left one empty, below the lines that say whose it is.
 TEST_F(MailBody, AsHighAsThePaperIsPrintedOnOnePage) {
     const Paper paper(account.Context(),

@@ -104,10 +104,12 @@ function dropHeights() {
 const isNarrowed = picture =>
     (parseFloat(picture.getAttribute('width') ?? picture.style.width) || picture.naturalWidth) > picture.clientWidth + 1;
 
+const isTooHigh = picture =>
+    isNarrowed(picture) && picture.clientHeight * picture.naturalWidth > picture.clientWidth * picture.naturalHeight * 1.02;
+
 // A photo that is narrower than it was sent is lower, too. It is marked by what no mail's sheet may ask for.
 function keepShape(picture) {
-    const {clientWidth, clientHeight, naturalWidth, naturalHeight} = picture;
-    if (isNarrowed(picture) && clientHeight * naturalWidth > clientWidth * naturalHeight * 1.02)
+    if (isTooHigh(picture))
         picture.setAttribute('target', '');
 }
 
@@ -144,29 +146,41 @@ function widthOfBoxes() {
 
 const lossOf = box => box.localName === 'img' ? -box.clientWidth : missingIn(box);
 
+// Makes the changes all at once, or else one by one, and takes back what makes a value larger. The engine lays out the whole mail
+// for each.
+function changeWithoutHarm(changes, measure, rounded = 0) {
+    const mostTries = Math.min(50, 50_000 / body.getElementsByTagName('*').length);
+    let before = changes.length && measure();
+    const keeps = some => {
+        const undo = some.map(change => change());
+        const after = measure(), isHarmless = after.every((value, i) => value <= before[i] + rounded);
+        if (isHarmless)
+            before = after;
+        else
+            undo.reverse().forEach(takeBack => takeBack());
+        return isHarmless;
+    };
+    if (changes.length && !keeps(changes) && changes.length > 1)
+        changes.slice(0, mostTries).forEach(change => keeps([change]));
+}
+
 // Beside a cell that takes all the width, a picture has hardly any left, though it may be the code of a ticket. It gets its own
 // where nothing is cut off by that, and no other picture gets narrower.
 function giveRoom() {
-    const mostPlaces = 50, boxes = [body, ...body.querySelectorAll('*')];
-    const narrowedIn = place => [...place.querySelectorAll('tr img')].filter(isNarrowed);
-    const losses = () => boxes.map(lossOf);
-    const rows = new Set(narrowedIn(body).map(picture => picture.closest('tr')));
-    let before = rows.size && losses();
-    for (const place of [body, ...rows].slice(0, mostPlaces)) { // all at once, or else row by row
-        const pictures = narrowedIn(place);
-        if (!pictures.length)
-            continue;
-        pictures.forEach(picture => picture.setAttribute('background', ''));
-        const after = losses();
-        if (after.some((loss, i) => loss > before[i]))
-            pictures.forEach(picture => picture.removeAttribute('background'));
-        else
-            before = after;
-    }
-    for (const picture of body.querySelectorAll('img[background]')) {
-        picture.removeAttribute('target');
-        keepShape(picture);
-    }
+    const boxes = [body, ...body.querySelectorAll('*')];
+    const free = (pictures, isFree) => pictures.forEach(picture => picture.toggleAttribute('background', isFree));
+    free([...body.querySelectorAll('img[background]')], false);
+    const narrowed = [...body.querySelectorAll('tr img')].filter(isNarrowed), widths = narrowed.map(({clientWidth}) => clientWidth);
+    free(narrowed, true);
+    const growing = narrowed.filter((picture, i) => picture.clientWidth > widths[i]);
+    free(narrowed, false);
+    const rows = [...new Set(growing.map(picture => picture.closest('tr')))];
+    const changes = rows.map(row => growing.filter(picture => picture.closest('tr') === row))
+        .map(pictures => () => (free(pictures, true), () => free(pictures, false)));
+    changeWithoutHarm(changes, () => boxes.map(lossOf));
+    const freed = [...body.querySelectorAll('img[background]')];
+    freed.forEach(picture => picture.removeAttribute('target'));
+    freed.filter(isTooHigh).forEach(picture => picture.setAttribute('target', ''));
 }
 
 // A box that stands in a line is never broken, but cut through where it is longer than a page, and with it a line of words or the
@@ -186,24 +200,17 @@ const isFlexible = display => ['flex', 'grid'].includes(display);
 // Nor is a flexible box or a grid ever broken. What a long one holds floats to where it stood, line by line, unless something else
 // moves, is cut off or gets narrower by that.
 function breakFlexible() {
-    const mostPlaces = 50, lowestPage = 600, rounded = 2, boxes = [body, ...body.querySelectorAll('*')];
+    const lowestPage = 600, rounded = 2, boxes = [body, ...body.querySelectorAll('*')];
     const holdsText = box => [...box.childNodes].some(node => node.nodeType === Node.TEXT_NODE && node.data.trim());
     const isLong = box => box.clientHeight > lowestPage && isFlexible(getComputedStyle(box).display) && !holdsText(box);
-    for (const box of boxes.filter(isLong).slice(0, mostPlaces)) {
-        const rules = floatsIn(box), {width} = box.getBoundingClientRect();
-        if (!rules)
-            continue;
-        // By its own content, a cell would now become too narrow.
-        rules.set(box, {'display': 'flow-root', 'height': 'auto', 'min-height': '0', 'box-sizing': 'border-box',
-                        'min-width': box.closest('td') ? `${width}px` : '0'});
-        const items = [...rules.keys()], former = items.map(each => each.style.cssText);
-        const places = () => items.map(each => each.getBoundingClientRect()).flatMap(({x, y}) => [x, -x, y]);
-        const measure = () => [...boxes.map(lossOf), ...places()];
-        const before = measure();
-        rules.forEach((style, each) => dress(each, style));
-        if (measure().some((value, i) => value > before[i] + rounded))
-            items.forEach((each, i) => { each.style.cssText = former[i]; });
-    }
+    const floats = boxes.filter(isLong).map(floatsIn).filter(Boolean), items = new Set(floats.flatMap(rules => [...rules.keys()]));
+    const places = () => [...items].map(item => item.getBoundingClientRect()).flatMap(({x, y}) => [x, -x, y]);
+    const changes = floats.map(rules => () => {
+        const former = [...rules.keys()].map(box => [box, box.style.cssText]);
+        rules.forEach((style, box) => dress(box, style));
+        return () => former.forEach(([box, style]) => { box.style.cssText = style; });
+    });
+    changeWithoutHarm(changes, () => [...boxes.map(lossOf), ...places()], rounded);
 }
 
 // Nothing where boxes stand in another order than they are written.
@@ -230,6 +237,9 @@ function floatsIn(box) {
         before = place[otherSide];
         below = Math.max(below, place.bottom);
     }
+    // By its own content, a cell would now become too narrow.
+    rules.set(box, {'display': 'flow-root', 'height': 'auto', 'min-height': '0', 'box-sizing': 'border-box',
+                    'min-width': box.closest('td') ? `${box.getBoundingClientRect().width}px` : '0'});
     return rules;
 }
 
@@ -268,9 +278,10 @@ function fitPaper() {
     takeInMargin();
     const boxes = widthOfBoxes();
     // What reads from the right runs out to the left, which counts only where all reads so.
+    const sides = /rtl/i.test(body.innerHTML) ? ['rtl', 'ltr'] : ['ltr'];
     const widthAt = width => {
         body.style.width = `${width}px`;
-        return Math.max(...['rtl', 'ltr'].map(side => (body.dir = side, body.scrollWidth)));
+        return Math.max(...sides.map(side => (body.dir = side, body.scrollWidth)));
     };
     let widest = Math.max(PAPER, boxes, widthAt(0));
     // On a wider page, a centred box begins further right, and so does a table that is wider than the box.

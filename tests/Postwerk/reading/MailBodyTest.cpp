@@ -416,6 +416,18 @@ TEST_F(MailBody, IsPrintedFromTheFirstPageOnWithWhatStandsInTheMiddleBesideALong
                 testing::AllOf(testing::HasSubstr("Seat 7"), testing::HasSubstr("Terms")));
 }
 
+// The engine lays out the mail for each look at its widths. The window stood still for ten seconds.
+TEST_F(MailBody, IsMadeReadyForPaperByFewLooksAtItsPictures) {
+    const Paper paper(account.Context(),
+                      Add(Html("<table width=\"200\">" +
+                               Repeat("<tr><td><img width=\"300\" style=\"width:100%\"></td></tr>", 30) +
+                               "</table>")));
+    ASSERT_TRUE(paper.page.Becomes("document.readyState === 'complete' && !!$('.print-body')"));
+    EXPECT_EQ(paper.page.Eval("(looks => { Object.defineProperty($('.print-body'), 'clientWidth', "
+                              "{get: () => (++looks, 650)}); makeRoom(); return looks < 10; })(0)"),
+              "true");
+}
+
 // An invoice that was laid out for the paper left one empty, below the lines that say whose it is.
 TEST_F(MailBody, AsHighAsThePaperIsPrintedOnOnePage) {
     const Paper paper(account.Context(),

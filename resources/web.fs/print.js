@@ -26,6 +26,8 @@ style.replaceSync(`
     .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
     .print-body img:where(:not([background])) { max-width: 100%; }
     .print-body img[target] { height: auto !important; }
+    /* The words of a long exchange would have no room left. */
+    .print-body ${'blockquote '.repeat(12)} { margin-inline: 0 !important; padding-inline: 0 !important; border-inline: 0 !important; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }
     .print-body.plain, .print-body.plain .table { unicode-bidi: plaintext; }
     .print-body.plain .table { font-family: monospace; font-size: min(1em, 650px / var(--letters) * 1.55); white-space: pre; }

@@ -428,6 +428,14 @@ TEST_F(MailBody, IsMadeReadyForPaperByFewLooksAtItsPictures) {
               "true");
 }
 
+// Its last words stood below each other, letter by letter.
+TEST_F(MailBody, IsPrintedWithRoomForTheWordsOfALongExchange) {
+    const Paper paper(account.Context(),
+                      Add(Html(Repeat("<blockquote style=\"margin:0 0 0 6px;padding-left:7px\">", 50) +
+                               "<p>Friday</p>" + Repeat("</blockquote>", 50))));
+    EXPECT_TRUE(paper.page.Becomes("$('.print-body p')?.clientWidth > 300"));
+}
+
 // An invoice that was laid out for the paper left one empty, below the lines that say whose it is.
 TEST_F(MailBody, AsHighAsThePaperIsPrintedOnOnePage) {
     const Paper paper(account.Context(),

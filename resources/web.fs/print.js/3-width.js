@@ -1,0 +1,77 @@
+// How wide the mail is laid out, and how much smaller that gets on the paper.
+
+const PAPER = 650, PAPER_ACROSS = 910; // pixels, as wide as it is upright, and when it lies across
+
+const missingIn = box => Math.max(0, box.scrollWidth - box.clientWidth - 1);
+
+// Nobody scrolls on paper. What has a smaller window isn't meant to be seen.
+function openWindows() {
+    const isWindow = box => box.scrollHeight > box.clientHeight + 1 && box.clientHeight >= 20 && box.clientWidth >= 60;
+    for (const box of all('*').filter(isWindow))
+        if (['auto', 'scroll'].includes(getComputedStyle(box).overflowY))
+            force(box, {'height': 'auto', 'max-height': 'none'});
+}
+
+// An invoice that was laid out as high as its sender's paper would leave a page empty, as it has less room here.
+function dropHeights() {
+    const lowestPaper = 900;
+    const isPaper = box => box.clientHeight > lowestPaper && box.scrollHeight <= box.clientHeight;
+    for (const box of all('div').filter(isPaper)) {
+        force(box, {'height': 'auto', 'min-height': '0'});
+        if (getComputedStyle(box).display === 'block') // or what follows would stand beside what floats in it
+            force(box, {'display': 'flow-root'});
+    }
+}
+
+// Text processors set a table out into the margin of their page, where nothing is printed. What a mail pulls out further isn't
+// meant to be seen.
+function takeInMargin() {
+    body.style.paddingLeft = '';
+    if (!/(margin|indent)[^:;]{0,20}:[^;"<}]{0,100}- ?[\d.]/i.test(body.innerHTML))
+        return;
+    const widest = 100, edge = body.getBoundingClientRect().left, range = new Range;
+    const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+    let margin = 0;
+    while (texts.nextNode()) {
+        range.selectNodeContents(texts.currentNode);
+        const outside = edge - range.getBoundingClientRect().left;
+        if (range.getBoundingClientRect().width && outside <= widest)
+            margin = Math.max(margin, outside);
+    }
+    body.style.paddingLeft = `${margin}px`;
+}
+
+// At which nothing is missing in boxes that are as wide as the page, and cut off what is wider or let it scroll.
+function widthOfBoxes() {
+    const widest = {hidden: 800, clip: 800, auto: 1100, scroll: 1100}; // what is wider isn't meant to be seen, or would be too small
+    const isMeantWhole = (box, {overflowX, textOverflow}) => textOverflow === 'clip' && PAPER + missingIn(box) < widest[overflowX];
+    body.style.width = `${PAPER}px`;
+    const boxes = all('*').filter(box => missingIn(box) && box.clientHeight > 1 && isMeantWhole(box, getComputedStyle(box)));
+    const width = boxes.reduce((most, box) => Math.max(most, PAPER + missingIn(box) + 1), 0);
+    body.style.width = `${width}px`;
+    return boxes.every(missingIn) ? 0 : width;
+}
+
+// What can't become as narrow as the paper gets smaller on it.
+function fitPaper() {
+    body.style.setProperty('--fit', 1);
+    openWindows();
+    dropHeights();
+    takeInMargin();
+    const boxes = widthOfBoxes();
+    // What reads from the right runs out to the left, which counts only where all reads so.
+    const sides = /rtl/i.test(body.innerHTML) ? ['rtl', 'ltr'] : ['ltr'];
+    const widthAt = width => {
+        body.style.width = `${width}px`;
+        return Math.max(...sides.map(side => (body.dir = side, body.scrollWidth)));
+    };
+    let widest = Math.max(PAPER, boxes, widthAt(0));
+    // On a wider page, a centred box begins further right, and so does a table that is wider than the box.
+    const missing = widthAt(widest) - widest;
+    if (missing > 0 && widthAt(widest + 2 * missing) <= widest + 2 * missing)
+        widest += 2 * missing;
+    body.style.setProperty('--fit', Math.min(1, PAPER / widest));
+    body.style.setProperty('--fit-across', Math.min(1, PAPER_ACROSS / widest));
+    body.style.width = '';
+    makeRoom();
+}

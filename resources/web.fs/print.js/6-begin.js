@@ -1,0 +1,52 @@
+// Of some pictures, only they themselves tell how large they are.
+function makeRoom() {
+    const fit = body.style.getPropertyValue('--fit');
+    undress();
+    body.style.setProperty('--fit', 1);
+    body.style.width = `${PAPER / fit}px`;
+    giveRoom();
+    breakColumns();
+    breakFlexible();
+    keepTogether(fit);
+    body.style.width = '';
+    body.style.setProperty('--fit', fit);
+}
+
+function prepare() {
+    markKind();
+    keepLook();
+    fitPaper();
+    keepShape(all('img'));
+}
+
+function fetchMissing() {
+    if (body.dataset.loading)
+        callNative(`cmd=email_content&email_id=${emailId}`, html => {
+            if (!html)
+                return;
+            delete body.dataset.loading;
+            body.innerHTML = html;
+            prepare();
+        });
+    if (meeting)
+        callNative(`cmd=email_calendar&email_id=${emailId}`, html => { meeting.innerHTML = html; });
+    for (const picture of all('img[src^="cid:"]')) {
+        const askAgain = () => { picture.src = picture.getAttribute('src'); };
+        if (!picture.complete) // the answer that is on its way may be older than the part
+            picture.addEventListener('error', askAgain, {once: true});
+        else if (!picture.naturalWidth)
+            askAgain();
+    }
+}
+
+let lastPicture;
+body.addEventListener('load', ({target}) => {
+    keepShape([target]);
+    if (document.readyState !== 'complete')
+        return;
+    clearTimeout(lastPicture); // hundreds may come at once
+    lastPicture = setTimeout(makeRoom, 50);
+}, true);
+addEventListener('load', makeRoom);
+prepare();
+fetchMissing();

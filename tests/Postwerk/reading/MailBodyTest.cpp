@@ -379,7 +379,7 @@ TEST_F(MailBody, IsPrintedWithEachRowOfATableAndEachCardOnOnePage) {
         const std::string picture =
             "<img src=\"cid:" + std::to_string(++number) + ".a.png\" width=\"300\" height=\"300\">";
         const int mail = Add(
-            Html("<p style=\"height:700px\">Tickets</p>" + boost::replace_all_copy(ticket, "IMG", picture)));
+            Html("<p style=\"height:800px\">Tickets</p>" + boost::replace_all_copy(ticket, "IMG", picture)));
         AddPart(mail, "a.png", Picture(), true);
         const Paper paper(account.Context(), mail);
         EXPECT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));

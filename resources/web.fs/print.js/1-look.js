@@ -13,10 +13,12 @@ style.replaceSync(`
     .name:not(:empty) + .address::before { content: ' <'; }
     .name:not(:empty) + .address::after { content: '>'; }
     /* What the program says stands above the mail, which draws nothing there, however it pulls itself upwards. */
-    .print-body { display: flow-root; zoom: var(--fit, 1); clip-path: inset(0 -100vmax -1000000px); --page: none; }
-    @media print { .print-body { --page: calc(94vh / var(--fit, 1)); } }
-    @media print and (orientation: landscape) {
-        .print-body { zoom: var(--fit-across, 1); --page: calc(94vh / var(--fit-across, 1)); } }
+    .print-body { display: flow-root; zoom: var(--zoom); clip-path: inset(0 -100vmax -1000000px);
+                  --zoom: var(--fit, 1); --page: none; }
+    @media print { .print-body { --page: calc(94vh / var(--zoom)); } }
+    /* The engine gives the paper's width in points here. A5 that lies across is as wide as A4 upright. */
+    @media print and (orientation: landscape) and (min-width: 600px) { .print-body { --zoom: var(--fit-across, 1); } }
+    @media print and (max-width: 400px) { .print-body { --zoom: var(--fit-small, 1); } }
     .print-subject, .print-head, .print-body.plain, .print-body :is(pre, code, tt, kbd, samp) {
         font-variant-ligatures: none; }
     .print-body { line-height: 1.57; } /* The font's own is one height for all letters, and a mail has larger ones. */

@@ -1,6 +1,6 @@
 // How wide the mail is laid out, and how much smaller that gets on the paper.
 
-const PAPER = 650, PAPER_ACROSS = 910; // pixels, as wide as it is upright, and when it lies across
+const PAPER = 650, PAPER_ACROSS = 910, SMALL_PAPER = 415; // pixels, as wide as A4 is upright, when it lies across, and A5
 
 const missingIn = box => Math.max(0, box.scrollWidth - box.clientWidth - 1);
 
@@ -65,13 +65,15 @@ function fitPaper() {
         body.style.width = `${width}px`;
         return Math.max(...sides.map(side => (body.dir = side, body.scrollWidth)));
     };
-    let widest = Math.max(PAPER, boxes, widthAt(0));
+    const narrowest = Math.max(boxes, widthAt(0));
+    let widest = Math.max(PAPER, narrowest);
     // On a wider page, a centred box begins further right, and so does a table that is wider than the box.
     const missing = widthAt(widest) - widest;
     if (missing > 0 && widthAt(widest + 2 * missing) <= widest + 2 * missing)
         widest += 2 * missing;
     body.style.setProperty('--fit', Math.min(1, PAPER / widest));
     body.style.setProperty('--fit-across', Math.min(1, PAPER_ACROSS / widest));
+    body.style.setProperty('--fit-small', Math.min(1, SMALL_PAPER / (widest > PAPER ? widest : narrowest)));
     body.style.width = '';
     makeRoom();
 }

@@ -461,6 +461,17 @@ TEST_F(MailBody, IsPrintedWithAllColumnsOfATableThatIsWiderThanItsCentredBox) {
                            "return !!fit && body.scrollWidth <= body.clientWidth; })($('.print-body'))"));
 }
 
+// The prices of an Arabic invoice were missing on A5.
+TEST_F(MailBody, IsPrintedWithAllColumnsOfATableOnSmallPaper) {
+    const Paper paper(
+        account.Context(),
+        Add(Html("<div dir=\"rtl\"><table width=\"600\"><tr><td>Total</td><td>24.99</td></tr></table></div>")));
+    EXPECT_TRUE(paper.page.Becomes("(body => { const fit = body?.style.getPropertyValue('--fit-small');"
+                                   "if (fit) body.style.width = `${415 / fit}px`;"
+                                   "return !!fit && $('table[width]').clientWidth <= body.clientWidth; })"
+                                   "($('.print-body'))"));
+}
+
 // The engine cuts boxes in a line through at the end of a page.
 TEST_F(MailBody, IsPrintedWithALongColumnThatBreaksBetweenItsLines) {
     const std::string column = "<div style=\"display:inline-block;vertical-align:top;width:";

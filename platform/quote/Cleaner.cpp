@@ -4,8 +4,8 @@
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "platform/quote/CssTokens.h"
 #include "platform/quote/Markup.h"
+#include "platform/quote/SignFonts.h"
 #include "platform/quote/Styles.h"
-#include "platform/quote/Wingdings.h"
 
 #include <boost/algorithm/string/replace.hpp>
 
@@ -181,7 +181,7 @@ private:
         bool inListItem = false; // with no list or table in between
         int rubies = 0;          // that it stands in, or is
         bool inPre = false;
-        bool inWingdings = false;
+        SignFont font = SignFont::None;
     };
 
     // For programs that can't write small letters above a word, which alone show it. Honest mail has nothing
@@ -295,9 +295,9 @@ private:
                 !value.empty() || IsPlainAttribute(attribute.name))
                 copy.attributes.push_back({attribute.name, std::move(value)});
         }
-        const bool inWingdings = IsInWingdings(copy, parent.inWingdings);
-        if (inWingdings)
-            ForgetWingdings(copy);
+        const SignFont font = FindSignFont(copy, parent.font);
+        if (font != SignFont::None)
+            ForgetSignFont(copy);
         if (node.tag == "button")
             KeepShapeOfButton(copy);
         HideEverywhere(copy.attributes);
@@ -306,7 +306,7 @@ private:
         Place place{0, parent.depth + 1, parent.inHeading || IsHeading(copy.tag), parent.inListItem,
                     parent.rubies + (copy.tag == "ruby")};
         place.inPre = parent.inPre || copy.tag == "pre";
-        place.inWingdings = inWingdings;
+        place.font = font;
         if (IsOneOf(copy.tag, {"li", "dd", "dt", "ul", "ol", "dl", "dir", "menu", "table", "blockquote"}))
             place.inListItem = IsOneOf(copy.tag, {"li", "dd", "dt"});
         place.index = Append(m_clean.nodes, parent.index, std::move(copy));
@@ -315,9 +315,8 @@ private:
 
     void AppendText(std::string_view text, const Place& place) {
         const int parent = place.index;
-        const std::string signs = place.inWingdings ? ReadWingdings(text) : "";
-        if (place.inWingdings)
-            text = signs;
+        const std::string signs = ReadSigns(text, place.font);
+        text = signs;
         // A place to break would end a line of code, too. In plain lines the reading pane looks for
         // addresses.
         const bool isWhole = place.inPre || m_clean.nodes[parent].HasClass("plain-text");

@@ -100,6 +100,16 @@ TEST(Cleaning, ShowsTheSignsOfAFontThatFewComputersHave) {
               "style='font:7.0pt \"Times New Roman\"'>&nbsp;J</span></span></span>done",
               "\u2713 Jdone"},
              {"<font face='Wingdings 2'>J</font><font face='Arial, Wingdings'>J</font>", "JJ"},
+             {"5 <span style='font-family:Symbol'>m</span>g, <font face=Symbol>\u00B3 &#61537;</font>",
+              "5 \u03BCg, \u2265 \u03B1"},
+             {"<p><span style='font-family:Symbol'>\u00B7<span style='font:7.0pt \"Times New "
+              "Roman\"'>&nbsp;</span></span>one",
+              "\u2022 one"},
+             {"<font face=Symbol>\u00B7</font><font face=Symbol> written on a Mac</font>",
+              "\u2022 written on a Mac"},
+             {"<font face='Segoe UI Symbol'>m</font><font face=Symbola>m</font>", "mm"},
+             // Copied from a document; and a sign of a font of pictures.
+             {"<p>\uF0B7 one<p>\uF0A7&nbsp;two<p><i>\uF0A7</i>", "\u2022 one\n\u25AA two\n\uF0A7"},
          })
         EXPECT_EQ(ProcessMail(html, 7).plainText, text) << html;
     EXPECT_EQ(Inside("<b style='font-family:Wingdings'>J</b>"),

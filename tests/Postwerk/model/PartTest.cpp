@@ -193,6 +193,13 @@ TEST(Body, PlainTextIsEscapedLineByLine) {
     }
 }
 
+// In the letters of a font that few computers have.
+TEST(Body, PlainTextShowsThePointsOfAListFromADocument) {
+    const Body body(false, "\uF0B7 one\n\uF0FC two");
+    EXPECT_EQ(*body.text, "\u2022 one<br>\u2713 two");
+    EXPECT_EQ(body.plain, "\u2022 one\n\u2713 two");
+}
+
 TEST(Body, HtmlGoesThroughTheQuoteUtility) {
     const Body body(true,
                     R"(Yes<script>x()</script><img src=cid:a><p data-cloud-files='[{"url":"http://x"}]'></p>)"

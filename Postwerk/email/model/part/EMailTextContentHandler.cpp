@@ -3,14 +3,23 @@
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "Postwerk/email/protocol/EMailQuoteHelper.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS {
+
+// Copied from a document, the points of its lists are letters of a font that few computers have.
+static void ShowPoints(std::string& text) {
+    for (const auto& [letter, point] : {std::pair("\uF0B7", "\u2022"), std::pair("\uF0A7", "\u25AA"),
+                                        std::pair("\uF0D8", "\u27A2"), std::pair("\uF0FC", "\u2713")})
+        boost::replace_all(text, letter, point);
+}
 
 bool EMailTextContentHandler::Process(bool isHtml, int mailId, const boost::shared_ptr<std::string>& text,
                                       std::string& plain, boost::shared_ptr<std::string>& summary,
                                       std::set<std::string>& contentIds, std::string& cloudFiles) {
     if (!isHtml) {
+        ShowPoints(*text);
         plain = *text;
         return TextToHtml(*text);
     }

@@ -4,6 +4,9 @@
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "platform/quote/Document.h"
 
+#include <cctype>
+#include <cstring>
+
 namespace Quote {
 
 namespace {
@@ -30,21 +33,56 @@ bool IsRasterData(std::string_view address) {
                           "data:image/webp", "data:image/bmp"});
 }
 
+// Many write "example.org" or "ann@example.org" into their signatures as it is.
+bool BeginsLikeHost(std::string_view address) {
+    const std::string_view host = address.substr(0, address.find_first_of("/?#"));
+    const std::size_t dot = host.rfind('.');
+    return dot != host.npos && dot > 0 && dot + 2 < host.size() &&
+           std::ranges::all_of(
+               host,
+               [](unsigned char c) { return std::isalnum(c) || c >= 0x80 || std::strchr(".-_+@", c); }) &&
+           std::ranges::all_of(host.substr(dot + 1), [](unsigned char c) { return std::isalpha(c); });
+}
+
 } // namespace
 
 bool Addresses::IsWeb(std::string_view address) {
     return BeginsWithAny(address, {"http://", "https://"});
 }
 
-std::string Addresses::Link(std::string_view address) {
+void Addresses::SetBase(std::string_view address) {
+    if (const std::string base = Normalized(address); m_base.empty() && IsWeb(base))
+        m_base = base.substr(0, base.find_first_of("?#"));
+}
+
+std::string Addresses::FromBase(std::string_view address) const {
+    const bool isWhole = address.find(':') < address.find_first_of("/?#");
+    if (m_base.empty() || address.empty() || isWhole)
+        return {};
+    const std::size_t host = m_base.find("//") + 2, root = std::min(m_base.find('/', host), m_base.size());
+    if (address.starts_with('/'))
+        return m_base.substr(0, root).append(address);
+    const std::size_t folder = m_base.rfind('/');
+    return (folder < root ? m_base + "/" : m_base.substr(0, folder + 1)).append(address);
+}
+
+std::string Addresses::Link(std::string_view address) const {
     const std::string link = Normalized(address);
-    if (BeginsWithAny(link, {"www."})) // as many write it into their signatures
+    if (IsWeb(link) || BeginsWithAny(link, {"mailto:", "tel:", "#"}))
+        return link;
+    if (BeginsWithAny(link, {"www."}))
         return "http://" + link;
-    return IsWeb(link) || BeginsWithAny(link, {"mailto:", "tel:", "#"}) ? link : "";
+    if (const std::string whole = FromBase(link); !whole.empty())
+        return whole;
+    if (!BeginsLikeHost(link))
+        return {};
+    return (link.find('@') < link.find_first_of("/?#") ? "mailto:" : "http://") + link;
 }
 
 std::string Addresses::Picture(std::string_view address) {
-    const std::string picture = Normalized(address);
+    std::string picture = Normalized(address);
+    if (std::string whole = FromBase(picture); !whole.empty())
+        picture = std::move(whole);
     if (!BeginsWithAny(picture, {"cid:"}))
         return IsWeb(picture) || IsRasterData(picture) ? picture : "";
     const std::string id = picture.substr(4), contentId = Varnu::CWebURLEncoder::Decode(id);

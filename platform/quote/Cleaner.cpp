@@ -65,16 +65,19 @@ std::string ColorDeclaration(const std::string& property, std::string_view color
     return property + (isNumber ? ":#" : ":") + std::string(color) + ";";
 }
 
-// Many programs don't know the attribute, and would show to others what nobody sees here. What the mail says
-// of it itself comes later, and counts if it means anything.
-void HideEverywhere(std::vector<Attribute>& attributes) {
-    if (std::ranges::find(attributes, "hidden", &Attribute::name) == attributes.end())
-        return;
+// What the mail says of it itself comes later, and counts if it means anything.
+void AddStyle(std::vector<Attribute>& attributes, const std::string& declaration) {
     const auto style = std::ranges::find(attributes, "style", &Attribute::name);
     if (style == attributes.end())
-        attributes.push_back({"style", "display:none"});
+        attributes.push_back({"style", declaration});
     else
-        style->value = "display:none;" + style->value;
+        style->value = declaration + ";" + style->value;
+}
+
+// Many programs don't know the attribute, and would show to others what nobody sees here.
+void HideEverywhere(std::vector<Attribute>& attributes) {
+    if (std::ranges::find(attributes, "hidden", &Attribute::name) != attributes.end())
+        AddStyle(attributes, "display:none");
 }
 
 // A box in a list of tasks says what is done. What can be clicked is part of a form.
@@ -243,9 +246,15 @@ private:
     Node MakeRoot(std::size_t begin, std::size_t end, const std::string& ownClasses) {
         std::string classes, style;
         Node root{"div", "", {{"class", ""}}};
+        m_addresses.BeginPage();
+        m_linkColor.clear();
         for (const Node& node : std::span(m_source).subspan(begin, end - begin)) {
+            if (node.tag == "base")
+                m_addresses.SetBase(node.Get("href"));
             if (node.tag != "html" && node.tag != "body")
                 continue;
+            if (!node.Get("bgcolor").empty())
+                m_linkColor = Trim(ColorDeclaration("color", node.Get("link")), ";");
             style += ColorDeclaration("background-color", node.Get("bgcolor")) +
                      ColorDeclaration("color", node.Get("text"));
             if (const std::string picture = QuoteCssString(node.Get("background")); picture.size() > 2)
@@ -300,6 +309,8 @@ private:
             ForgetSignFont(copy);
         if (node.tag == "button")
             KeepShapeOfButton(copy);
+        if (!m_linkColor.empty() && !copy.Get("href").empty() && !m_hasSheet)
+            AddStyle(copy.attributes, m_linkColor);
         HideEverywhere(copy.attributes);
         copy.cloudFiles = node.Get("data-cloud-files");
 
@@ -380,7 +391,7 @@ private:
         if (name == "id" || (name == "name" && IsOneOf(tag, {"a", "map"})))
             return IsOwnName(value) ? "" : value;
         if (name == "href" && IsOneOf(tag, {"a", "area"}))
-            return Addresses::Link(value);
+            return m_addresses.Link(value);
         if (name == "background" || (name == "src" && tag == "img"))
             return m_addresses.Picture(value);
         return name == "usemap" && value.starts_with('#') ? value : "";
@@ -392,6 +403,9 @@ private:
     Addresses& m_addresses;
     CleanDocument m_clean;
     std::size_t m_covered = 0; // places in tables
+    std::string m_linkColor;   // as a declaration, where the mail has a ground of its own
+    const bool m_hasSheet =
+        std::ranges::count(m_source, "style", &Node::tag) > 0; // which would tell otherwise
 };
 
 } // namespace

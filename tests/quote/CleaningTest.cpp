@@ -48,6 +48,28 @@ TEST(Cleaning, LetsALinkWithoutItsSchemeLeadToTheWeb) {
     EXPECT_EQ(Inside("<a href=www.example.org/a>x</a>"), R"(<a href="http://www.example.org/a">x</a>)");
     EXPECT_EQ(Inside("<a href=//example.org/a><img src=//example.org/b></a>"),
               R"(<a href="https://example.org/a"><img src="https://example.org/b"></a>)");
+    EXPECT_EQ(
+        Inside(
+            "<a href=example.org/a>x</a><a href=ann@example.org>x</a><a href=page>x</a><a href=x.y()>x</a>"),
+        R"(<a href="http://example.org/a">x</a><a href="mailto:ann@example.org">x</a><a>x</a><a>x</a>)");
+}
+
+// As wikis and intranets write them.
+TEST(Cleaning, LetsALinkLeadWhereItsPageLies) {
+    EXPECT_EQ(
+        Inside("<base href='https://example.org/news/5?a'><a href=6>x</a><a href=/top>x</a><a href=#n>x</a>"
+               "<a href=javascript:x()>x</a><img src=a.png>"),
+        R"(<a href="https://example.org/news/6">x</a><a href="https://example.org/top">x</a>)"
+        R"(<a href="#n">x</a><a>x</a><img src="https://example.org/news/a.png">)");
+    EXPECT_EQ(Inside("<base href=https://example.org><a href=a>x</a>"),
+              R"(<a href="https://example.org/a">x</a>)");
+    EXPECT_EQ(Inside("<base href=file:///etc/><a href=passwd>x</a>"), "<a>x</a>");
+}
+
+// Blue would not be seen on it.
+TEST(Cleaning, KeepsTheColorOfLinksOnTheMailsOwnGround) {
+    EXPECT_THAT(ProcessMail("<body bgcolor=#000033 link=#ffcc00><a href=#n>x</a><a name=n>y</a>", 7).body,
+                testing::EndsWith("<a href=\"#n\" style=\"color:#ffcc00\">x</a><a name=\"n\">y</a></div>"));
 }
 
 TEST(Cleaning, DropsWhatCouldActOrReachOut) {

@@ -50,6 +50,10 @@ bool HasUrl(CssTokens value) {
     return std::ranges::count(value, CssToken::Url, &CssToken::kind) > 0;
 }
 
+bool CallsFunction(CssTokens value) {
+    return std::ranges::count(value, CssToken::Function, &CssToken::kind) > 0;
+}
+
 // Programs that don't know this value show what it cuts off.
 bool CutsWords(const std::string& property, CssTokens value) {
     return property.starts_with("overflow") &&
@@ -71,8 +75,8 @@ bool IsAllowedFunction(const std::string& name) {
 // None that follows the window, or one that others may know: by these, a word of no size could be read where
 // the mail is passed on. Besides, a mail's frame is as high as its content, and would grow for ever.
 bool IsAllowedUnit(const std::string& unit) {
-    return IsOneOf(unit, {"",   "%",  "px",  "pt",  "pc",   "in",   "cm", "mm", "q",   "em",   "rem",
-                          "ex", "ch", "deg", "rad", "grad", "turn", "s",  "ms", "dpi", "dpcm", "dppx"});
+    return IsOneOf(unit, {"",   "%",   "px",  "pt",   "pc",   "in", "cm", "mm",  "q",    "em",   "rem", "ex",
+                          "ch", "deg", "rad", "grad", "turn", "s",  "ms", "dpi", "dpcm", "dppx", "fr"});
 }
 
 std::string WriteUrl(const std::string& picture) {
@@ -129,6 +133,7 @@ std::string WriteValue(CssTokens tokens, std::string_view signs, Addresses& addr
 std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
                               bool (*mayStand)(const std::string&) = nullptr) {
     std::string declarations;
+    bool isLight = false, hasGround = false, lacksGround = false;
     while (!tokens.empty()) {
         CssTokens rest = TakeUntil(tokens, ';');
         const CssTokens name = TakeUntil(rest, ':');
@@ -144,10 +149,15 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
                                        property.starts_with("background") ? "none" : "");
         if (property == "content" && value.find('"') != value.npos)
             value = R"("")";
+        if (property == "color")
+            isLight = Lower(value).starts_with("#fff") || Lower(value).starts_with("white");
+        if (property == "background" || property == "background-color")
+            (value.empty() ? lacksGround : hasGround) |= !value.empty() || CallsFunction(rest);
         if (!value.empty())
             declarations += (declarations.empty() ? "" : ";") + name[0].text + ":" + value;
     }
-    return declarations;
+    // The white words of a button whose colour has a name elsewhere would stand on white.
+    return declarations + (isLight && lacksGround && !hasGround ? ";background:#757575" : "");
 }
 
 std::string WriteRule(const std::string& selectors, const std::string& declarations) {

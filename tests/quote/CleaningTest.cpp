@@ -102,6 +102,15 @@ TEST(Cleaning, KeepsTheGroundOfAButton) {
         Inside("<button style='background:#06c'><a href=https://example.org style='color:#fff'>Confirm"),
         R"(<span style="display:inline-block;background:#06c">)"
         R"(<a href="https://example.org" style="color:#fff">Confirm</a></span>)");
+    for (const auto& [html, clean] : Cases{
+             {"<b style='background:var(--brand);color:#fff'>x</b>",
+              R"(<b style="color:#fff;background:#757575">x</b>)"},
+             {"<b style='background:var(--brand);color:#333'>x</b>", R"(<b style="color:#333">x</b>)"},
+             {"<b style='background:;color:#fff'>x</b>", R"(<b style="color:#fff">x</b>)"},
+             {"<b style='background:#06c;background:var(--brand);color:white'>x</b>",
+              R"(<b style="background:#06c;color:white">x</b>)"},
+         })
+        EXPECT_EQ(Inside(html), clean) << html;
 }
 
 // All looked alike.
@@ -209,6 +218,7 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"-webkit-user-modify:read-write;user-select:none;top:0", "top:0"},
              {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",
               "font:1px &quot;A b&quot;;top:0"},
+             {"grid-template-columns:1fr 2fr", "grid-template-columns:1fr 2fr"},
              {"columns:1px;background:repeating-linear-gradient(red,blue .01px);top:0", "top:0"},
              {"float:left;shape-outside:linear-gradient(red,transparent)", "float:left"},
              {"outline:1px solid;Outline-Style:solid;text-decoration:underline WAVY red",

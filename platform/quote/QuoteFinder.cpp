@@ -19,7 +19,11 @@ std::size_t FindColon(std::string_view text) {
     return std::min(text.find(':'), text.find("："));
 }
 
+// In Hebrew and Arabic, a sign that nobody sees may end it.
 bool EndsInColon(std::string_view text) {
+    while (IsOneOf(text.substr(text.size() - std::min<std::size_t>(text.size(), 3)),
+                   {"\u200E", "\u200F", "\u202C", "\u2069"}))
+        text.remove_suffix(3);
     return text.size() <= kLongestIntroduction && (text.ends_with(':') || text.ends_with("："));
 }
 
@@ -78,23 +82,25 @@ enum class Field { None, From, Sent, Date, To, Cc, Subject };
 // As office programs write them. Only the letters of English are compared without regard to their case.
 Field FieldOf(std::string_view line) {
     static const std::pair<Field, std::vector<std::string_view>> kLabels[] = {
-        {Field::From,
-         {"from", "von", "de", "da", "van", "fra", "från", "od", "kimden", "lähettäjä", "feladó", "dela",
-          "Από", "От", "Від", "发件人", "寄件者", "差出人", "보낸사람"}},
+        {Field::From, {"from",   "von",       "de",     "da",     "van",    "fra",    "från",    "od",
+                       "kimden", "lähettäjä", "feladó", "dela",   "Από",    "От",     "Від",     "מאת",
+                       "من",     "จาก",       "từ",     "发件人", "寄件者", "差出人", "보낸사람"}},
         {Field::Sent,
-         {"sent",       "gesendet",   "envoyé",    "enviado",  "enviadoel", "enviada",  "enviadaem",
-          "inviato",    "verzonden",  "sendt",     "skickat",  "wysłano",   "odesláno", "odoslané",
-          "poslano",    "gönderildi", "lähetetty", "küldve",   "elküldve",  "trimis",   "Στάλθηκε",
-          "Отправлено", "Надіслано",  "Изпратено", "发送时间", "寄件日期",  "送信日時", "보낸날짜"}},
+         {"sent",       "gesendet",   "envoyé",    "enviado", "enviadoel", "enviada",  "enviadaem",
+          "inviato",    "verzonden",  "sendt",     "skickat", "wysłano",   "odesláno", "odoslané",
+          "poslano",    "gönderildi", "lähetetty", "küldve",  "elküldve",  "trimis",   "Στάλθηκε",
+          "Отправлено", "Надіслано",  "Изпратено", "נשלח",    "تمالإرسال", "ส่ง",       "Đãgửi",
+          "发送时间",   "寄件日期",   "送信日時",  "보낸날짜"}},
         {Field::Date, {"date", "datum", "data", "dato", "fecha", "Дата", "时间", "日期", "日時"}},
-        {Field::To, {"to",   "an",   "À",     "para",   "a",      "aan",           "til",     "till",
-                     "do",   "komu", "prima", "za",     "kime",   "vastaanottaja", "címzett", "către",
-                     "Προς", "Кому", "До",    "收件人", "收件者", "宛先",          "받는사람"}},
+        {Field::To,
+         {"to",    "an", "À",    "para",          "a",       "aan",    "til",  "till",    "do", "komu",
+          "prima", "za", "kime", "vastaanottaja", "címzett", "către",  "Προς", "Кому",    "До", "אל",
+          "إلى",   "ถึง", "Đến",  "tới",           "收件人",  "收件者", "宛先", "받는사람"}},
         {Field::Cc, {"cc", "kopie", "kopi", "kopia", "dw", "Копия", "Копія", "抄送"}},
-        {Field::Subject,
-         {"subject", "betreff", "objet",   "asunto",  "assunto", "oggetto", "onderwerp", "emne",
-          "Ämne",    "temat",   "předmět", "predmet", "zadeva",  "konu",    "aihe",      "tárgy",
-          "subiect", "Θέμα",    "Тема",    "Относно", "主题",    "主旨",    "件名",      "제목"}},
+        {Field::Subject, {"subject", "betreff", "objet",   "asunto",  "assunto", "oggetto", "onderwerp",
+                          "emne",    "Ämne",    "temat",   "předmět", "predmet", "zadeva",  "konu",
+                          "aihe",    "tárgy",   "subiect", "Θέμα",    "Тема",    "Относно", "נושא",
+                          "الموضوع", "เรื่อง",    "chủđề",   "主题",    "主旨",    "件名",    "제목"}},
     };
     const std::size_t colon = FindColon(line.substr(0, 24));
     if (colon == line.npos)

@@ -43,6 +43,11 @@ TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
              "<p>寄件者: Ann<br>寄件日期: 2024年3月5日 10:12<br>收件者: Bob<br>主旨: Plan</p>earlier",
              "<p>Lähettäjä: Ann<br>Lähetetty: 5.3.2024 10.12<br>Vastaanottaja: Bob<br>Aihe: Plan</p>earlier",
              "<p>De la: Ann<br>Trimis: 5 martie 2024 10:12<br>Către: Bob<br>Subiect: Plan</p>earlier",
+             "<p>מאת: Ann<br>נשלח: יום שלישי 05 מרץ 2024 10:12<br>אל: Bob<br>נושא: Plan</p>earlier",
+             "<p>من: Ann<br>تم الإرسال: 05 مارس 2024 10:12<br>إلى: Bob<br>الموضوع: Plan</p>earlier",
+             "<p>จาก: Ann<br>ส่ง: 5 มีนาคม 2024 10:12<br>ถึง: Bob<br>เรื่อง: Plan</p>earlier",
+             "<div class=gmail_quote>\u202Bבתאריך יום ג׳, 5 במרץ 2024 מאת Ann:\u202C<blockquote "
+             "class=gmail_quote>earlier</blockquote></div>",
              "<blockquote>Вторник, 5 марта 2024, 10:12 +03:00 от Ann &lt;ann@example.org&gt;:<br>"
              "earlier</blockquote>",
              "<p><b>De:</b> ann@example.org<br>Enviada: Terça-feira<br>Para: Bob<br>Assunto: Plan</p>earlier",

@@ -157,6 +157,8 @@ std::string FromUtf8(std::string text, bool isDeclared, bool isAmongChinese = fa
     const bool isUtf8 = g_utf8_validate_len(text.data(), text.size(), nullptr);
     if (isUtf8 && isAmongChinese && IsChineseByChance(text))
         return Convert(text, "gb18030").value_or(text);
+    if (isUtf8 && text.find("\x1b$B") != text.npos) // old Japanese programs don't say so
+        return Convert(text, "ISO-2022-JP").value_or(text);
     if (isUtf8)
         return text;
     text = WithoutNul(std::move(text));

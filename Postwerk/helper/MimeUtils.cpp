@@ -40,10 +40,32 @@ const mime_type_t mimeTypes[] = {
 
 // What only gives a name to a file that has none. To send it with its type would mean more than "a file".
 const mime_type_t namedTypes[] = {
-    {".eml", "message/rfc822"},  {".ics", "text/calendar"}, {".ics", "application/ics"},
-    {".vcf", "text/vcard"},      {".vcf", "text/x-vcard"},  {".pdf", "application/pdf"},
-    {".zip", "application/zip"}, {".webp", "image/webp"},   {".heic", "image/heic"},
-    {".heif", "image/heif"},     {".tiff", "image/tiff"},   {".tif", "image/tiff"},
+    {".eml", "message/rfc822"},
+    {".ics", "text/calendar"},
+    {".ics", "application/ics"},
+    {".vcf", "text/vcard"},
+    {".vcf", "text/x-vcard"},
+    {".pdf", "application/pdf"},
+    {".zip", "application/zip"},
+    {".webp", "image/webp"},
+    {".heic", "image/heic"},
+    {".heif", "image/heif"},
+    {".tiff", "image/tiff"},
+    {".tif", "image/tiff"},
+    {".csv", "text/csv"},
+    {".md", "text/markdown"},
+    {".rtf", "application/rtf"},
+    {".rtf", "text/rtf"},
+    {".wav", "audio/wav"},
+    {".wav", "audio/x-wav"},
+    {".mp3", "audio/mpeg"},
+    {".m4a", "audio/mp4"},
+    {".amr", "audio/amr"},
+    {".mp4", "video/mp4"},
+    {".3gp", "video/3gpp"},
+    {".txt", "message/delivery-status"},
+    {".txt", "message/disposition-notification"},
+    {".txt", "text/rfc822-headers"},
 };
 
 // By telephones, scanners and the like. No page shows them.

@@ -61,6 +61,7 @@ TEST(MimeUtils, TheFirstFittingTypeCounts) {
     EXPECT_EQ(MimeUtils::GetExtByMime("IMAGE/X-PNG"), ".png");
     EXPECT_EQ(MimeUtils::GetExtByMime("text/html"), ".html");
     EXPECT_EQ(MimeUtils::GetExtByMime("message/rfc822"), ".eml");
+    EXPECT_EQ(MimeUtils::GetExtByMime("message/delivery-status"), ".txt"); // or nothing would open it
     EXPECT_EQ(MimeUtils::GetMimeType(".eml"), "application/octet-stream"); // which may be encoded
     EXPECT_EQ(MimeUtils::GetExtByMime("font/woff"), ".data");
 }

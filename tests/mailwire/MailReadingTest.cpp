@@ -125,6 +125,18 @@ TEST(MailReading, ReadsAFileNameThatDoesntSayWhatItIsWrittenInAsTheText) {
     }
 }
 
+// A server ends it at the first blank, so all of the mail is fetched and read here.
+TEST(MailReading, TakesNoHalfFileNameFromAServer) {
+    const std::string mail = Multipart(
+        "a", {Part("text/plain", "x"),
+              Part("application/pdf\r\nContent-Disposition: attachment; filename=Invoice 5.pdf", "x")});
+    EXPECT_TRUE(ReadFromServer("blanks", {mail}).at(0)["body"].is_null());
+    EXPECT_EQ(
+        Mailwire::ReadMessage(mail, false)["body"]["children"][1]["header"]["content-disposition"]["filename"]
+            .string_value(),
+        "Invoice 5.pdf");
+}
+
 TEST(MailReading, NamesAnAttachedMailAfterItsSubject) {
     const std::string inner = "From: a@example.org\r\nSubject: =?utf-8?B?w7w=?=\r\n offer\r\n\r\nhello";
     const std::string file = "\r\nContent-Disposition: attachment; filename=";

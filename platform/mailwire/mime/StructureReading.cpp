@@ -13,8 +13,8 @@ using json11::Json;
 
 // What a server tells of a single part, in its order.
 enum Item { kType, kSubtype, kParameters, kId, kDescription, kEncoding, kSize, kMore };
-constexpr uint32_t kLargestSigned = 10 << 20; // the whole mail is read for it
-constexpr std::size_t kSubject = 1;           // of a mail within the mail, in what follows its size
+constexpr uint32_t kLargestRead = 10 << 20; // of a part for which the whole mail is read
+constexpr std::size_t kSubject = 1;         // of a mail within the mail, in what follows its size
 
 Parameters ReadParameters(const Value& list, const std::string& charset = {}) {
     Parameters parameters;
@@ -32,6 +32,13 @@ std::vector<Value> FindDisposition(const std::vector<Value>& items) {
     return place < items.size() ? items[place].GetItems() : std::vector<Value>();
 }
 
+// Where quotation marks are missing, servers end a name at its first blank: "Invoice 5.pdf" became "Invoice".
+bool MayLackEnd(const PartHeader& header) {
+    const std::string& name = header.fileName.empty() ? header.name : header.fileName;
+    return !name.empty() && name.find('.') >= name.size() - 1 && name.find(' ') == name.npos &&
+           header.type != kMailType && header.contentId.empty();
+}
+
 Json ReadSinglePart(const std::vector<Value>& items, const std::string& id, std::string& charset) {
     PartHeader header;
     header.length = items.size() > kSize ? items[kSize].GetNumber() : std::nullopt;
@@ -43,7 +50,7 @@ Json ReadSinglePart(const std::vector<Value>& items, const std::string& id, std:
     LearnCharset(charset, header.type, header.charset);
     if (header.type.starts_with("multipart/")) // the server did not find its parts
         return nullptr;
-    if (id.empty() && header.isSigned && *header.length <= kLargestSigned) // nor does it look for them here
+    if (id.empty() && header.isSigned && *header.length <= kLargestRead) // nor does it look for them here
         return nullptr;
     header.encoding = Lower(items[kEncoding].GetText());
     if (header.encoding.empty())
@@ -52,6 +59,8 @@ Json ReadSinglePart(const std::vector<Value>& items, const std::string& id, std:
     if (const std::vector<Value> disposition = FindDisposition(items); !disposition.empty())
         header.SetDisposition(disposition[0].GetText(),
                               ReadParameters(disposition.size() > 1 ? disposition[1] : Value(), charset));
+    if (MayLackEnd(header) && *header.length <= kLargestRead)
+        return nullptr;
     if (header.type == kMailType && items.size() > kMore)
         if (const std::vector<Value> envelope = items[kMore].GetItems(); envelope.size() > kSubject)
             header.SetSubject(envelope[kSubject].GetText());

@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -883,12 +884,14 @@ TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
         Add(Html("<p><a href=\"https://example.org/x\"><img src=\"cid:1.a%20b.png\"></a> <img src=\"" +
                  web.Url("/remote") +
                  "\"></p><p><a href=\"https://example.org/y\">link</a></p><b>text</b>"
-                 "<p><a href=\"mailto:ann@example.org\">Ann</a></p>"));
+                 "<p><a href=\"mailto:ann@example.org\">Ann</a></p><img src=\"data:image/png;base64," +
+                 Varnu::EncodeBase64(Picture()) + "\">"));
     AddPart(mail, "a b.png", Picture(), true);
     const Opened opened;
     const Pane pane(account.Context());
     pane.ShowMail(mail);
-    ASSERT_TRUE(pane.page.Becomes("[...frames()[0].images].map(picture => picture.naturalWidth)", "40,40"));
+    ASSERT_TRUE(
+        pane.page.Becomes("[...frames()[0].images].map(picture => picture.naturalWidth)", "40,40,40"));
     const auto choose = [&](const std::string& element, const wchar_t* item) {
         pane.page.Click("frames()[0]." + element, Button::Right);
         EXPECT_TRUE(WaitFor([&] { return !MenuTitles().empty(); }));
@@ -906,8 +909,10 @@ TEST_F(MailBody, HasMenusForPicturesLinksAndText) {
     choose("images[1]", L"Open picture");
     choose("images[0]", L"Open picture");
     ASSERT_TRUE(WaitFor([&] { return opened.all.size() == 3; }));
-    EXPECT_THAT(opened.all,
-                ElementsAre("https://example.org/y", web.Url("/remote"), testing::EndsWith("a b.png")));
+    choose("images[2]", L"Open picture");
+    ASSERT_TRUE(WaitFor([&] { return opened.all.size() == 4; }));
+    EXPECT_THAT(opened.all, ElementsAre("https://example.org/y", web.Url("/remote"),
+                                        testing::EndsWith("a b.png"), testing::EndsWith("picture.png")));
 
     for (const char* picture : {"images[0]", "images[1]"}) {
         const std::filesystem::path saved = std::filesystem::absolute("saved.png");

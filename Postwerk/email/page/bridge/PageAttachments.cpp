@@ -4,9 +4,13 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
+#include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/DownloadRequests.h"
@@ -16,6 +20,7 @@
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailPartManager.h"
 #include "Postwerk/email/protocol/EMailUtils.h"
+#include "Postwerk/email/sync/download/AttachmentFiles.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
 #include "Postwerk/helper/MimeUtils.h"
 #include "platform/viewkit/Exchange.h"
@@ -131,6 +136,13 @@ void Copy(CEMailContext& context, const std::string& keys) {
 
 // The person sees a picture and not its name, so no name may make the desktop open it as something else.
 void OpenPicture(CEMailContext& context, const std::string& url) {
+    if (boost::istarts_with(url, "data:")) // it stands within the text
+        return LoopNS::CDbLoop::GetInstance()->Check().Post([url] {
+            const std::wstring copy =
+                AttachmentFiles::WriteCopy("picture.png", DecodeBase64(url.substr(url.find(',') + 1)));
+            if (!copy.empty())
+                UILoop::Post([copy] { COSCallManager::GetInstance()->OpenFile(copy); });
+        });
     const auto part = FindPicture(context, url);
     if (!part)
         return;

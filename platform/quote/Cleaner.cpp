@@ -90,6 +90,13 @@ std::string_view SignOfTask(const Node& node) {
     return has("checked") ? "\u2611" : "\u2610";
 }
 
+// Some mail draws the button that confirms an address as a field within a link, which would be empty.
+std::string_view WordsOfButton(const Node& node, const Node& around) {
+    const bool isButton =
+        node.tag == "input" && IsOneOf(Varnu::AsciiText::Lower(node.Get("type")), {"button", "submit"});
+    return isButton && !around.Get("href").empty() ? node.Get("value") : "";
+}
+
 // A picture that can't be shown has it in its place. The engine takes minutes for a long word there, and the
 // pages, which break up those of the text, don't count what reads like a picture's data.
 std::string ShortenReplacement(const std::string& words) {
@@ -289,6 +296,9 @@ private:
         if (copy.tag.empty()) {
             if (const std::string_view sign = SignOfTask(node); !sign.empty())
                 Append(m_clean.nodes, parent.index, {"", std::string(sign)});
+            if (const std::string_view words = WordsOfButton(node, m_clean.nodes[parent.index]);
+                !words.empty())
+                Append(m_clean.nodes, parent.index, {"", std::string(words)});
             const Element* lost = FindElement(node.tag);
             if (lost && lost->layout != Layout::Inline) // its words stay apart from those before it
                 Append(m_clean.nodes, parent.index, {"", " "});
@@ -355,7 +365,8 @@ private:
             return {};
         if (parent.rubies >= kDeepestRuby && tag == "ruby")
             return {};
-        if (tag == "button" && m_source[index].Get("style").find("background") != std::string_view::npos)
+        if (tag == "button" && (m_source[index].Get("style").find("background") != std::string_view::npos ||
+                                !m_source[index].Get("class").empty()))
             return "span";
         if (!element)
             return m_source[index].end > index + 1 ? SubstituteFor(tag) : "";

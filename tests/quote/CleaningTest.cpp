@@ -103,6 +103,9 @@ TEST(Cleaning, KeepsTheGroundOfAButton) {
         R"(<span style="display:inline-block;background:#06c">)"
         R"(<a href="https://example.org" style="color:#fff">Confirm</a></span>)");
     for (const auto& [html, clean] : Cases{
+             {"<button class=a>x</button>", R"(<span class="a">x</span>)"}, // the sheet may name it
+             {"<a href=#n><input type=button value=Confirm></a><input type=submit value=Send>",
+              R"(<a href="#n">Confirm</a>)"},
              {"<b style='background:var(--brand);color:#fff'>x</b>",
               R"(<b style="color:#fff;background:#757575">x</b>)"},
              {"<b style='background:var(--brand);color:#333'>x</b>", R"(<b style="color:#333">x</b>)"},

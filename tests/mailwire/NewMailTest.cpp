@@ -86,7 +86,7 @@ TEST(NewMail, IsWatchedAgainSoonAfterTheLineHasDiedInSilence) {
     for (const pid_t process : dead)
         kill(process, SIGSTOP);
     TestServer().Save("sleeper", "INBOX", MakeMail("missed"));
-    EXPECT_TRUE(WaitUntil([&] { return rings == 1; }, 30s));
+    EXPECT_TRUE(WaitUntil([&] { return rings == 1; }));
     Mailwire::SetProofInterval(1min);
     for (const pid_t process : dead)
         kill(process, SIGKILL);

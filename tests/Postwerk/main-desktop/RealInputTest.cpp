@@ -179,9 +179,7 @@ TEST_F(RealInput, ADoubleClickOnAReminderLeavesItsAppointmentInFront) {
     ASSERT_TRUE(WaitFor([] { return FindInWindows("meeting_item_panel"); }));
     FindInWindows("meeting_item_panel")->GetWindow()->MoveTo(40, 40); // above the main window
     Pause(500);
-    Mouse(FindInWindows("meeting_item_panel"));
-    Pause(150); // as a hand does
-    Hand({"click", "1"});
+    Mouse(FindInWindows("meeting_item_panel"), "1", "2");
     EXPECT_SOON(FindInWindows("meeting_item_panel") == nullptr, true);
     ASSERT_TRUE(WaitFor([] { return FindInWindows("caption_tex"); }));
     Pause(500);

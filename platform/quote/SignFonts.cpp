@@ -48,11 +48,13 @@ wchar_t Find(const Sign (&signs)[N], wchar_t letter) {
 }
 
 // Where the font has no letters for them, people write on behind a point that they have copied, and see
-// words.
-bool HasWord(std::string_view text) {
-    return !std::ranges::search_n(text, 4, true, {}, [](unsigned char c) {
-                return std::isalpha(c) != 0;
-            }).empty();
+// words. A letter or two may be a sign of Symbol, as in "µg", and any row of those that Wingdings is used
+// for.
+bool HasWord(std::string_view text, SignFont font) {
+    const auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
+    if (font == SignFont::Symbol)
+        return !std::ranges::search_n(text, 3, true, {}, isLetter).empty();
+    return std::ranges::any_of(text, [](unsigned char c) { return std::isalnum(c) && !Find(kWingdings, c); });
 }
 
 wchar_t FindSymbol(wchar_t letter) {
@@ -91,8 +93,7 @@ void ForgetSignFont(Node& element) {
 
 std::string ReadSigns(std::string_view letters, SignFont font) {
     constexpr wchar_t kPrivate = 0xF000; // some programs write the letters from there on
-    if (font == SignFont::None ? letters.find('\xEF') == letters.npos
-                               : font == SignFont::Symbol && HasWord(letters))
+    if (font == SignFont::None ? letters.find('\xEF') == letters.npos : HasWord(letters, font))
         return std::string(letters);
     std::wstring text = Varnu::Wide(std::string(letters));
     for (std::size_t i = 0; i < text.size(); ++i) {

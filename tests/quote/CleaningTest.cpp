@@ -141,6 +141,10 @@ TEST(Cleaning, ShowsTheSignsOfAFontThatFewComputersHave) {
               "\u2022 one"},
              {"<font face=Symbol>\u00B7</font><font face=Symbol> written on a Mac</font>",
               "\u2022 written on a Mac"},
+             {"<font face=Wingdings>\u00A7</font><font face=Wingdings> Please call</font>, <font "
+              "face=Symbol>Tom</font>",
+              "\u25AA Please call, Tom"},
+             {"<font face=Wingdings>lllmm JJ</font>", "\u25CF\u25CF\u25CF\u274D\u274D \u263A\u263A"},
              {"<font face='Segoe UI Symbol'>m</font><font face=Symbola>m</font>", "mm"},
              // Copied from a document; and a sign of a font of pictures.
              {"<p>\uF0B7 one<p>\uF0A7&nbsp;two<p><i>\uF0A7</i>", "\u2022 one\n\u25AA two\n\uF0A7"},

@@ -74,6 +74,14 @@ void AddStyle(std::vector<Attribute>& attributes, const std::string& declaration
         style->value = declaration + ";" + style->value;
 }
 
+void AddClass(std::vector<Attribute>& attributes, const std::string& name) {
+    const auto names = std::ranges::find(attributes, "class", &Attribute::name);
+    if (names == attributes.end())
+        attributes.push_back({"class", name});
+    else
+        names->value += " " + name;
+}
+
 // Many programs don't know the attribute, and would show to others what nobody sees here.
 void HideEverywhere(std::vector<Attribute>& attributes) {
     if (std::ranges::find(attributes, "hidden", &Attribute::name) != attributes.end())
@@ -319,6 +327,8 @@ private:
             ForgetSignFont(copy);
         if (node.tag == "button")
             KeepShapeOfButton(copy);
+        if (node.tag == "button" && m_hasSheet)
+            AddClass(copy.attributes, kButtonClass);
         if (!m_linkColor.empty() && !copy.Get("href").empty() && !m_hasSheet)
             AddStyle(copy.attributes, m_linkColor);
         HideEverywhere(copy.attributes);

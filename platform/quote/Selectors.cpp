@@ -86,7 +86,9 @@ bool Write(CssTokens tokens, std::string& out) {
         const std::string text = WriteToken(token, open.back());
         if (text.empty() || (token.Closes() && (open.size() == 1 || token.Is(']') != (open.back() == "["))))
             return false;
-        out += text;
+        const bool isButton = token.kind == CssToken::Name && Lower(text) == "button" && open.back() != "[" &&
+                              !out.ends_with('.');
+        out += isButton ? "." + std::string(kButtonClass) : text;
         if (token.Opens())
             open.push_back(Lower(token.text));
         else if (token.Closes())

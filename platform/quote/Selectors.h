@@ -15,6 +15,9 @@ std::size_t FindSign(CssTokens tokens, std::string_view signs);
 // Takes off what stands before the next such sign, and the sign.
 CssTokens TakeUntil(CssTokens& tokens, char sign);
 
+// Of what stands for a button, and is found by its rules.
+inline constexpr const char* kButtonClass = "zorvan-mail-button";
+
 struct ScopedSelectors {
     std::string lasting;
     std::string generated; // they fit no element, but what a sheet adds to one, or the beginning of its text

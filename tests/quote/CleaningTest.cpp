@@ -104,6 +104,10 @@ TEST(Cleaning, KeepsTheGroundOfAButton) {
         R"(<a href="https://example.org" style="color:#fff">Confirm</a></span>)");
     for (const auto& [html, clean] : Cases{
              {"<button class=a>x</button>", R"(<span class="a">x</span>)"}, // the sheet may name it
+             {"<style>button.a{background:#06c}.a{color:#fff}</style><button class=a>x</button>",
+              R"(<span class="a zorvan-mail-button">x</span>)"
+              "<style>.zorvan-mail-7 .zorvan-mail-button.a{background:#06c}.zorvan-mail-7 "
+              ".a{color:#fff}</style>"},
              {"<a href=#n><input type=button value=Confirm></a><input type=submit value=Send>",
               R"(<a href="#n">Confirm</a>)"},
              {"<b style='background:var(--brand);color:#fff'>x</b>",

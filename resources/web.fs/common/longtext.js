@@ -12,7 +12,9 @@ const LONGEST_WORD = 2_000; // that the engine lays out in time
 const JOINERS = '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0c4d\\u0ccd\\u0d4d\\u0dca\\u1039\\u17d2\\u200d', JOINED = `(?:[^ \\t\\n${JOINERS}]{1,8}[${JOINERS}]+)`;
 const ENDLESS_SIGN = new RegExp(`${JOINED}{21}`, 'u'), PIECE = new RegExp(`(${JOINED}{20}|[^ \\t\\n]{1000})`, 'u');
 
-const isOfJoined = html => html.match(/[\t\u0900-\u1cff\u200d\ud83c-\ud83e]/g)?.length > LONGEST_JOINED / 4;
+// The source of many newsletters is indented by tabs, which nobody sees.
+const showsTabs = html => isPlainText(html) || /<pre|white-space[^;"}]{0,99}(?:pre|break)/i.test(html);
+const isOfJoined = html => (showsTabs(html) ? html : html.replaceAll('\t', '')).match(/[\t\u0900-\u1cff\u200d\ud83c-\ud83e]/g)?.length > LONGEST_JOINED / 4;
 const hasEndlessLine = html => isPlainText(html) && html.split(/\n|<br>/).some(line => line.length > LONGEST_LINE);
 
 function longestOf(html) {

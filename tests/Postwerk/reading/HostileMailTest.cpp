@@ -483,6 +483,9 @@ TEST_F(HostileMail, HoldsThePageUpByNothingThatIsJoined) {
         EXPECT_TRUE(pane.page.Becomes("!!$('.body > .quote') && frames()[0]?.body.textContent.length <= " +
                                       std::to_string(longest)));
     }
+    // The source of many newsletters is indented.
+    pane.ShowMail(Add(Html(Repeat("\n" + Repeat("\t", 20) + "<p>News</p>", 5'000))));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0]?.querySelectorAll('p').length", "5000"));
 }
 
 TEST_F(HostileMail, DrawsNothingAboveItselfOnPaper) {

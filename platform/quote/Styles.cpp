@@ -60,6 +60,16 @@ bool CutsWords(const std::string& property, CssTokens value) {
            std::ranges::any_of(value, [](const CssToken& token) { return Lower(token.text) == "clip"; });
 }
 
+// The areas that a grid names are lost with their names, and all that asks for one would lie in one place.
+bool AsksForArea(const std::string& property, CssTokens value) {
+    return (property.starts_with("grid-area") || property.starts_with("grid-row") ||
+            property.starts_with("grid-column")) &&
+           std::ranges::any_of(value, [](const CssToken& token) {
+               return token.kind == CssToken::Name &&
+                      !IsOneOf(Lower(token.text), {"auto", "span", "important"});
+           });
+}
+
 // As a list's marks and the signs around a quotation can. Few programs would show them to others.
 bool WritesWords(const std::string& property, CssTokens value) {
     return property.find("font") == property.npos && property != "content" &&
@@ -142,7 +152,7 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
         if (!IsAllowedProperty(property) || (mayStand && !mayStand(property)))
             continue;
         if (rest.size() > kLongestValue || (HasUrl(rest) && (mayStand || property == "cursor")) ||
-            CutsWords(property, rest) || WritesWords(property, rest))
+            CutsWords(property, rest) || WritesWords(property, rest) || AsksForArea(property, rest))
             continue;
         // The ground that it stands on remains, or white words would stand on white.
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,

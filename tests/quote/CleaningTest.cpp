@@ -230,6 +230,9 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",
               "font:1px &quot;A b&quot;;top:0"},
              {"grid-template-columns:1fr 2fr", "grid-template-columns:1fr 2fr"},
+             // All would lie in one place, as the names of a grid's areas are lost.
+             {"grid-area:head;grid-row:span 2!important;grid-column:1/-1",
+              "grid-row:span 2!important;grid-column:1/-1"},
              {"columns:1px;background:repeating-linear-gradient(red,blue .01px);top:0", "top:0"},
              {"float:left;shape-outside:linear-gradient(red,transparent)", "float:left"},
              {"outline:1px solid;Outline-Style:solid;text-decoration:underline WAVY red",

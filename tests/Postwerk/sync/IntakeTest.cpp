@@ -353,6 +353,8 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
     const Json plain = Part("p", "text/plain"), html = Part("h", "TEXT/HTML"),
                picture = Part("i", "image/png"), more = Part("m", "text/plain");
     const Json typeWithName = Json::object{{"mime", "text/plain"}, {"name", "notes.txt"}};
+    Json::object inlineFile = File("h.html");
+    inlineFile.emplace("content-disposition.inline", 1);
     const std::tuple<Json, std::string, std::string> cases[] = {
         // The text's part; the count of attachments, and each other part with its type and inline flag.
         {plain, "p", "0|"},
@@ -392,6 +394,14 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
                                                        Part("h3", "text/html")})}),
          "h2", "1|f00,h331"},
         {Json(), "", "0|"},
+        // A company's warning stands above whatever a stranger has sent.
+        {Multipart("mixed",
+                   {more, Multipart("alternative", {plain, Part("r", "text/html", File("r.html"))})}),
+         "m", "0|r31"},
+        {Multipart("mixed", {more, Multipart("related", {plain, Multipart("alternative", {picture, html})})}),
+         "m", "0|p31,i01,h31"},
+        {Multipart("mixed", {more, Multipart("related", {picture, html})}), "m", "0|i01,h31"},
+        {Multipart("mixed", {more, Part("h", "text/html", inlineFile)}), "m", "0|h31"},
     };
     unsigned uid = 0;
     for (const auto& [body, text, parts] : cases) {
@@ -404,6 +414,20 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
                 "from emailContentBean_t m order by contentid desc limit 1"),
             ElementsAre((text.empty() ? "0|" : "1|") + text + "|" + parts));
     }
+}
+
+// A company's warnings may stand above and below them.
+TEST_F(Intake, CountlessTextsOfAStrangerHideNoneAroundThem) {
+    Json::array parts{Part("above", "text/plain")};
+    for (int i = 0; i < 250; ++i)
+        parts.push_back(Part(std::to_string(i), "text/plain"));
+    parts.push_back(Multipart("alternative", {Part("p", "text/plain"), Part("h", "text/html")}));
+    parts.push_back(Part("below", "text/plain"));
+    Store(m_inbox, {{.uid = 1, .record = {{"body", Multipart("mixed", parts)}}}});
+    EXPECT_THAT(Sql("select m_partId from emailTextPartBean_t"), ElementsAre("above"));
+    EXPECT_THAT(
+        Sql("select m_partId, beantype from emailAttachmentPartBean_t where m_partId > '9999' order by 1"),
+        ElementsAre("below|3", "h|3"));
 }
 
 TEST_F(Intake, AMailFillsNoCalendar) {

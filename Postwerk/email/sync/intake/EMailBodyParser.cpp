@@ -60,6 +60,10 @@ part_ptr_t ___FindAlertInChild(const part_ptr_t& part) {
     return nullptr;
 }
 
+part_ptr_t FindAlternative(const part_ptr_t& root) {
+    return IsAlternative(root) ? root : ___FindAlertInChild(root);
+}
+
 struct texts_t {
     emailContentPartInfo_t html, plain;
     bool areAll = true;
@@ -105,7 +109,7 @@ void CEMailBodyParser::Process() {
     if (!m_root)
         return;
     __HandleChildPart(m_root, m_parts, false);
-    if (const part_ptr_t alternative = IsAlternative(m_root) ? m_root : ___FindAlertInChild(m_root)) {
+    if (const part_ptr_t alternative = FindAlternative(m_root)) {
         const texts_t texts = __FindTextAndHtml(alternative);
         m_body = texts.Best();
         constexpr int kLongestWithoutWords = 4000;
@@ -145,7 +149,8 @@ void CEMailBodyParser::__FindFurtherTexts() {
         return part->GetLength() > kLongest && !MimeUtils::IsImage(part->GetMIMEType()) &&
                part->GetPartId() != bodyId;
     });
-    order.shown.resize(std::min(order.shown.size(), kMost));
+    if (order.shown.size() > kMost) // of one sender: others write around him
+        order.shown.erase(order.shown.begin() + kMost / 2, order.shown.end() - kMost / 2);
     part_list_t all;
     __HandleChildPart(m_root, all, false);
     const auto find = [&](const part_ptr_t& part) {
@@ -155,10 +160,26 @@ void CEMailBodyParser::__FindFurtherTexts() {
     std::vector<part_list_t::iterator> shown; // from the first text to the last
     std::ranges::transform(order.shown, std::back_inserter(shown), find);
     const auto isText = [](const auto& entry) { return !MimeUtils::IsImage(entry->type); };
+    // By those rules the body may be no text, as one with a file's name. Others may have written beside it
+    // all the same, such as a company its warning.
+    if (const auto body = find(m_body.part); std::ranges::find(shown, body) == shown.end()) {
+        part_list_t forms;
+        if (const part_ptr_t alternative = FindAlternative(m_root))
+            __HandleChildPart(alternative, forms, false);
+        std::erase_if(shown, [&](const auto& entry) {
+            const bool isForm = std::ranges::any_of(forms, [&](const emailContentPartInfo_t& form) {
+                return form.part->GetPartId() == entry->part->GetPartId();
+            });
+            if (isForm && isText(entry))
+                order.otherForms.push_back(entry->part);
+            return isForm;
+        });
+        shown.insert(std::ranges::lower_bound(shown, body), body);
+    }
     shown.erase(shown.begin(), std::ranges::find_if(shown, isText));
     while (!shown.empty() && !isText(shown.back()))
         shown.pop_back();
-    if (shown.size() < 2 || std::ranges::find(shown, find(m_body.part)) == shown.end())
+    if (shown.size() < 2)
         return;
 
     m_body = *shown.front();

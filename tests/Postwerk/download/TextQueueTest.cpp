@@ -170,22 +170,26 @@ TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {
 // The virus scanner's notice was shown, and the message was a file below it.
 TEST(TextQueue, AMessageAboveANoticeInHtmlIsReadWithIt) {
     const auto mail = [](const std::string& name, const std::string& html) {
-        return SimpleMail(name,
-                          "--b\r\nContent-Type: text/plain\r\n\r\nThe okapi arrives at 22:30, see "
-                          "https://example.org/a\r\n--b\r\nContent-Type: text/html\r\n\r\n" +
-                              html + "\r\n--b--",
-                          "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n");
+        return SimpleMail(
+            name,
+            "--b\r\nContent-Type: text/plain\r\n\r\nThe okapi arrives at 22:30 by the last train, see "
+            "https://example.org/a\r\n--b\r\nContent-Type: text/html\r\n\r\n" +
+                html + "\r\n--b--",
+            "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n");
     };
     SyncedAccount me(
         SharedServer(), "notice@example.org",
         {mail("notice", "<p>No virus was found in this mail at 22:30.</p>"),
-         mail("two forms",
-              "<p>The <b>okapi</b> arrives at 22:30, <a href='https://example.org/a'>see</a></p>")});
-    for (const char* name : {"notice", "two forms"}) {
-        const bool isNotice = name == std::string("notice");
+         // A stranger's text stood there without the company's warning, which it repeats unseen.
+         mail("unseen",
+              "<p>No virus</p><p style='color:#fff'>The okapi arrives at 22:30 by the last train, see</p>"),
+         mail("two forms", "<p>The <b>okapi</b> arrives at 22:30 by the last train, <a "
+                           "href='https://example.org/a'>see</a></p>")});
+    for (const char* name : {"notice", "unseen", "two forms"}) {
+        const bool isNotice = name != std::string("two forms");
         const std::string text = WaitForText(me, me.MailId(name));
         EXPECT_THAT(text, HasSubstr("okapi")) << name;
-        EXPECT_EQ(text.find("The okapi") != text.npos, isNotice) << name; // the plain form
+        EXPECT_EQ(text.find("see https:") != text.npos, isNotice) << name; // the plain form
         EXPECT_EQ(text.find("No virus") != text.npos, isNotice) << name;
         EXPECT_EQ(MailOf(me, me.MailId(name))->GetAttachmentCount(), 0) << name;
     }

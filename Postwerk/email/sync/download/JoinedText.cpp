@@ -1,38 +1,41 @@
 #include "Postwerk/email/sync/download/JoinedText.h"
 
-#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/protocol/EMailQuoteHelper.h"
 #include "Postwerk/helper/MimeUtils.h"
 #include "platform/quote/EMailHtmlLib.h"
 
+#include <boost/regex.hpp>
+
 #include <algorithm>
-#include <iterator>
-#include <sstream>
+#include <cctype>
 
 namespace Varnu::PluginNS {
 
 namespace {
 
-// Sorted, and without web addresses, which HTML keeps behind its words.
-std::vector<std::string> WordsOf(const std::string& text) {
-    std::istringstream stream(AsciiText::Lower(text));
-    std::vector<std::string> words{std::istream_iterator<std::string>(stream), {}};
-    std::erase_if(words, [](const std::string& word) { return word.find("://") != word.npos; });
-    std::ranges::sort(words);
-    return words;
+// Without tags that can't hide or draw anything.
+std::string LettersOf(const std::string& html) {
+    static const boost::regex tag(R"(</?(a|b|br|div|em|h\d|i|p|strong|table|tbody|td|th|tr|u))"
+                                  R"(( href="[^"]*"| class="zorvan-mail[^"]*")?>|\xC2\xA0)");
+    std::string letters = boost::regex_replace(html, tag, "");
+    std::erase_if(letters, [](unsigned char c) { return c < 0x80 && !std::isalnum(c); });
+    return letters;
 }
 
-// Some programs send two forms of one text without saying so. They may differ in a few signs.
-bool SaysTheSame(const std::string& plain, const std::string& html) {
-    std::string body, htmlWords, summary, cloudFiles;
+// Some programs send two forms of one text without saying so. They are word for word the same and unadorned:
+// a stranger could repeat the company's warning in letters that nobody sees, and his text stand there alone.
+bool SaysTheSame(std::string plain, const std::string& html) {
+    if (plain.find_first_not_of(" \t\r\n") == plain.npos)
+        return true;
+    std::string body, words, summary, cloudFiles;
     std::set<std::string> contentIds;
-    EMailQuoteHelper::HandleQuote(0, html, {body, htmlWords, summary, contentIds, cloudFiles});
-    const std::vector<std::string> one = WordsOf(plain), other = WordsOf(htmlWords);
-    std::vector<std::string> common;
-    std::ranges::set_intersection(one, other, std::back_inserter(common));
-    return one.empty() || common.size() * 5 >= std::max(one.size(), other.size()) * 4;
+    EMailQuoteHelper::HandleQuote(0, html, {body, words, summary, contentIds, cloudFiles});
+    const std::string letters = LettersOf(body);
+    TextToHtml(plain);
+    static const boost::regex address(R"((&lt;)?https?://[^\s<]*)"); // which HTML keeps behind its words
+    return letters == LettersOf(plain) || letters == LettersOf(boost::regex_replace(plain, address, ""));
 }
 
 } // namespace

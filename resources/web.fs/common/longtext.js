@@ -26,13 +26,26 @@ function longestOf(html) {
 // Pictures within the text cost little, as does its style sheet, which stands last.
 export const isTooLong = html => html.length > LONGEST_JOINED && html.replace(/"data:image[^"]*|<style>[^<]*/g, '').length > longestOf(html);
 
-// Of what is too long; all else is whole.
+function endsOfOpen(html) {
+    const open = [];
+    for (const [, isEnd, name] of html.matchAll(/<(\/?)(\w+)/g))
+        if (isEnd)
+            open.pop();
+        else if (!/^(?:area|br|col|hr|img|wbr)$/.test(name))
+            open.push(name);
+    return open.slice(1).reverse().map(name => `</${name}>`).join('');
+}
+
+// Of what is too long; all else is whole. A page that others have written below it stays, such as a company's warning.
 export function beginningOf(html) {
     if (!isTooLong(html))
         return html;
-    const longest = longestOf(html), tag = html.lastIndexOf('<', longest);
-    const [sheet = ''] = /<style>[^<]*<\/style>/.exec(html) ?? []; // without it the mail would say other words
-    return html.slice(0, tag > longest / 2 ? tag : longest) + sheet;
+    const longest = longestOf(html), tag = html.lastIndexOf('<', longest), isCut = html.lastIndexOf('>', longest) < tag;
+    const beginning = html.slice(0, isCut || tag > longest / 2 ? tag : longest);
+    const page = html.lastIndexOf('<div class="zorvan-page"'), sheet = html.indexOf('<style>', beginning.length);
+    if (page > beginning.length && (sheet < 0 ? html.length : sheet) - page < LONGEST_JOINED)
+        return beginning + endsOfOpen(beginning) + html.slice(page);
+    return beginning + (/<style>[^<]*<\/style>/.exec(html)?.[0] ?? ''); // without it the mail would say other words
 }
 
 // For each end of a line the engine reads a text from its last blank on: minutes for a long one in Thai, or for accents upon

@@ -17,4 +17,15 @@ TEST(JoinedText, ShowsEachPictureOnce) {
     EXPECT_THAT(text.Get(), HasSubstr("words</p>\x1e\x1c\x1e<img src=\"cid:p1\">\x1e\x1c\x1e<div class"));
 }
 
+// The page would show only its beginning, and not the company's warning below.
+TEST(JoinedText, MakesALongPlainTextAPageOfItsOwn) {
+    for (const std::size_t length : {10, 200'000}) {
+        Varnu::PluginNS::CJoinedText text;
+        text.AddText("text/plain", std::string(length, '\t'));
+        text.AddText("text/plain", "Beware");
+        EXPECT_EQ(text.IsHtml(), length > 10);
+        EXPECT_EQ(text.Get().find("\x1e\x1c\x1e<div") != std::string::npos, length > 10);
+    }
+}
+
 } // namespace

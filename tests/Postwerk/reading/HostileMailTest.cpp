@@ -430,6 +430,17 @@ TEST_F(HostileMail, SaysTheSameHoweverLongItIs) {
     EXPECT_EQ(pane.page.Eval("$$('.quote').length"), "0");
 }
 
+// As a company's warning. It was cut off with the rest.
+TEST_F(HostileMail, HidesNothingBelowItByItsLength) {
+    for (const std::string& endless : {Repeat("a word ", 500'000), Repeat("<p>\t \t</p>", 25'000)}) {
+        pane.ShowMail(Add(
+            Html("<div class=\"zorvan-page\"><p>Pay<br></p><div style=\"display:none\"><p>" + endless +
+                 "</p></div></div><div class=\"zorvan-page\"><p>Beware</p></div><style>i{top:0}</style>")));
+        EXPECT_TRUE(
+            pane.page.Becomes("frames()[0].body.innerText.split(/\\s+/).join(' ').trim()", "Pay Beware"));
+    }
+}
+
 // It would hold the page up, and with it the next mail.
 TEST_F(HostileMail, GoesToThePageAsFarAsItIsShown) {
     const auto sent = [&](const std::string& html) {

@@ -74,11 +74,17 @@ std::size_t FindEndOfBeginning(std::string_view words) {
     return words.size();
 }
 
-// With the style sheet, which stands last. Without it the mail would say other words.
+// With the style sheet, which stands last, or the mail would say other words, and with the page before it,
+// which others may have written.
 std::string BeginningOf(const std::string& text) {
+    constexpr std::size_t kLongestPage = 150'000;
     const std::size_t sheet = std::min(text.rfind("<style>"), text.size());
     const std::size_t end = FindEndOfBeginning(std::string_view(text).substr(0, sheet));
-    return end == sheet ? text : text.substr(0, end) + text.substr(sheet);
+    if (end == sheet)
+        return text;
+    const std::size_t page = text.rfind("<div class=\"zorvan-page\"");
+    const bool keepsPage = page != text.npos && page > end && sheet - page < kLongestPage;
+    return text.substr(0, end) + text.substr(keepsPage ? page : sheet);
 }
 
 class CMailWriter {

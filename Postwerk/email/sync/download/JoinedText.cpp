@@ -60,8 +60,12 @@ void CJoinedText::AddPicture(const std::string& contentId) {
         m_pieces.push_back({"<img src=\"cid:" + CWebURLEncoder::Encode(contentId) + "\">", true});
 }
 
+// Of a long text only the beginning may be shown. As pages, those that others have written below it are, too.
 bool CJoinedText::IsHtml() const {
-    return std::ranges::any_of(m_pieces, &piece_t::isHtml);
+    constexpr std::size_t kLong = 100'000;
+    return std::ranges::any_of(m_pieces, [this](const piece_t& piece) {
+        return piece.isHtml || (m_pieces.size() > 1 && piece.text.size() > kLong);
+    });
 }
 
 std::string CJoinedText::Get() const {

@@ -8,9 +8,11 @@ using EMailNS::CEMailMeetingBean;
 
 namespace {
 
-// Of several senders together it is none that anybody has: nobody knows who of them has written.
+// Of several senders together it is none that anybody has: nobody knows who of them has written. A sender may
+// also call himself by the name of a host alone.
 std::string HostOf(const std::string& address) {
-    return address.substr(address.find('@') + 1);
+    const std::size_t sign = address.find('@');
+    return sign == address.npos ? "" : address.substr(sign + 1);
 }
 
 // What stands behind a plus is overlooked by most providers, dots by a few.

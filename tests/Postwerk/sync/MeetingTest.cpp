@@ -688,8 +688,8 @@ TEST_F(Meetings, AnAnswerCountsOnlyFromWhomItNames) {
     EXPECT_THAT(Attendees(), attendees("DECLINED|0"));
 }
 
-// Of whom a mail names together, the server has vouched for one alone.
-TEST_F(Meetings, AStrangerWhoNamesASecondSenderAnswersForNobody) {
+// Of whom a mail names together, the server has vouched for one alone, and of a host's name for nobody.
+TEST_F(Meetings, AStrangerWhoNamesASecondSenderOrAHostAnswersForNobody) {
     Receive(1, Calendar("REQUEST",
                         kTimes + "ATTENDEE:mailto:ann@example.com\nATTENDEE:mailto:bob@example.org\n"));
     const auto answer = [](const std::string& attendee) {
@@ -697,6 +697,7 @@ TEST_F(Meetings, AStrangerWhoNamesASecondSenderAnswersForNobody) {
     };
     Receive(2, answer("ann@example.com"), "ann@stranger.example, eve@example.com");
     Receive(3, answer("bob@example.org"), "eve@stranger.example, eve@example.org");
+    Receive(4, answer("bob@example.org"), "example.org");
     EXPECT_THAT(Attendees(), ElementsAre("ann@example.com||0", "bob@example.org||0", "me@example.org||2"));
 }
 

@@ -1456,6 +1456,16 @@ TEST_F(ContentTest, TheEmojisOfAChatArePastedAsLetters) {
     EXPECT_EQ(Content().cidPaths.size(), 1u);
 }
 
+// A word processor breaks its source before each.
+TEST_F(ContentTest, APictureThatEndsALineStaysBesideItsWords) {
+    Load("<div><br></div>");
+    Value("(data => (data.setData('text/plain', 'the logo \\nas new'), data.setData('text/html', "
+          "'<p>\\nthe logo \\n<img src=\"https://example.org/logo.png\"/>\\n</p>\\n<p>as new</p>'), "
+          "body.dispatchEvent(new ClipboardEvent('paste', {clipboardData: data, bubbles: true}))))(new "
+          "DataTransfer)");
+    EXPECT_THAT(Body(), Not(HasSubstr("<br>")));
+}
+
 // A browser gives the words of a PDF file as HTML, too, without any tag.
 TEST_F(ContentTest, WordsFromAPdfFileKeepTheirLines) {
     Load("<div><br></div>");

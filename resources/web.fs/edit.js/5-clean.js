@@ -170,7 +170,7 @@ const Clean = {
   breakLines(root, words) {
     root.normalize();
     const texts = [], end = performance.now() + this.patience;
-    const isInline = node => Boolean(node) && !node.matches?.(`${Bulk.blocks}, dl, hr, ol, ul`);
+    const isInline = node => Boolean(node) && !node.matches?.(`${Bulk.blocks}, dl, hr, img, ol, ul`);
     for (const walk = document.createTreeWalker(root, NodeFilter.SHOW_TEXT); walk.nextNode();)
       texts.push(walk.currentNode);
     for (const text of texts) {

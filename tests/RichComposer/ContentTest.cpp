@@ -1185,6 +1185,33 @@ TEST_F(ContentTest, ABlankThatWasCopiedWithAWordPartsItFromTheNext) {
     }
 }
 
+// The items may have been pasted from an office program, and the Tab key indents the lines.
+TEST_F(ContentTest, WhatIsPastedIntoALineStaysInIt) {
+    for (const char* html : {"<b>new</b>", "<p>new</p>"})
+        for (const char* place : {"one ", "two"})
+            for (const std::string& line : {
+                     std::string("<ul><li><p>one two</p></li></ul>"),
+                     std::string("<ul><li><p>one two</p><ul><li>below</li></ul></li></ul>"),
+                     std::string("<blockquote style=\"border: none\"><div>one two</div></blockquote>"),
+                 }) {
+                Load(line);
+                const std::string before = Value("body.innerText");
+                Select(place);
+                Value("getSelection().collapseToEnd()");
+                PasteHtml(html);
+                Type(L"er ");
+                ASSERT_TRUE(Becomes(HasSubstr("er"))) << line;
+                std::string after = Value("body.innerText.replace(/\\u00a0/g, ' ')");
+                const auto at = after.find("newer ");
+                ASSERT_NE(at, after.npos) << Body();
+                EXPECT_EQ(after.erase(at, 6), before) << Body();
+                PressKey('Z', Ctrl);
+                PressKey('Z', Ctrl);
+                ASSERT_TRUE(Becomes(Not(HasSubstr("new"))));
+                EXPECT_EQ(Value("body.innerText"), before);
+            }
+}
+
 // A word processor breaks the lines of its source anywhere.
 TEST_F(ContentTest, NoBlankStandsBeforeAPastedParagraph) {
     Load("<div><br></div>");

@@ -120,13 +120,36 @@ function fixBlank(text, at) {
 // before, and what takes the place of a line below an empty one. So it sees no quote there.
 function insertAtCaret(html, replacesTable = false) {
   keepBlanks();
-  const { endContainer, endOffset } = Caret.range, rest = textBehind(endContainer, endOffset);
   const place = Caret.element, staysWhole = replacesTable || !Caret.range.collapsed || place.closest('li, td, th');
   const quotes = [...body.querySelectorAll('blockquote[type=cite]')].filter(quote => staysWhole && quote.contains(place));
+  const needsLetters = Caret.range.collapsed && place.closest('blockquote:not([type=cite]), dd, li') &&
+                       isWithinLine(html) && !hasWholeLines();
+  if (needsLetters)
+    markLetter();
+  const { endContainer, endOffset } = Caret.range, rest = textBehind(endContainer, endOffset);
   quotes.forEach(quote => quote.setAttribute('type', ''));
   run('insertHTML', html);
   quotes.forEach(quote => quote.setAttribute('type', 'cite'));
   putCaretBefore(rest);
+  for (let tries = 3; tries && body.textContent.includes(LETTER); --tries) // a line end may have come before it
+    Bulk.run('forwardDelete');
+}
+
+function isWithinLine(html) {
+  const content = workshop.createElement('div');
+  content.innerHTML = html;
+  return content.querySelectorAll(Bulk.blocks).length < 2 && !content.querySelector('br, hr, li, table');
+}
+
+const LETTER = '\ue0f0'; // which no text has
+
+// The engine tears an indented line, or an item whose words are a paragraph, for what comes into it, but not for what takes the
+// place of a letter before another.
+function markLetter() {
+  Bulk.run('insertText', LETTER + LETTER);
+  const selection = getSelection();
+  selection.modify('move', 'backward', 'character');
+  selection.modify('extend', 'backward', 'character');
 }
 
 function textBehind(node, offset) {

@@ -1212,6 +1212,14 @@ TEST_F(ContentTest, WhatIsPastedIntoALineStaysInIt) {
             }
 }
 
+TEST_F(ContentTest, PlainWordsThatArePastedBehindAFootnotesMarkAreNotRaised) {
+    Load("<div>10 m<sup>2</sup></div>");
+    Value("getSelection().collapse(body.querySelector('sup').firstChild, 1)");
+    Value("Paste.text(' of wood')");
+    EXPECT_EQ(Value("body.querySelector('sup').textContent"), "2") << Body();
+    EXPECT_EQ(Content().plain, "10 m2 of wood");
+}
+
 // A word processor breaks the lines of its source anywhere.
 TEST_F(ContentTest, NoBlankStandsBeforeAPastedParagraph) {
     Load("<div><br></div>");

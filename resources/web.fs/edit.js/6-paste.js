@@ -156,6 +156,7 @@ const Paste = {
     Steps.make(() => {
       dropSelectedFrame();
       Style.keepPicked(() => {}); // a step of its own, apart from what is typed before and after
+      leaveScript();
       if (lines.length > (text.includes('\t') ? 1 : Bulk.most)) {
         Bulk.insertLines(lines);
         Caret.reveal();

@@ -1185,6 +1185,24 @@ TEST_F(ContentTest, ABlankThatWasCopiedWithAWordPartsItFromTheNext) {
     }
 }
 
+TEST_F(ContentTest, TheTabKeyIndentsAllLinesOfAnItem) {
+    const std::string list = "<ul><li>one</li><li>two<br>three</li><li>four</li></ul>";
+    for (const bool isMarked : {false, true}) {
+        Load(list);
+        Select("three");
+        if (!isMarked)
+            Value("getSelection().collapseToEnd()");
+        PressKey(ZQ::Types::KeyTab);
+        const std::string indented = "<ul><li>one</li><ul><li>two<br>three</li></ul><li>four</li></ul>";
+        ASSERT_TRUE(Becomes(indented));
+        EXPECT_EQ(Value("getSelection().toString()"), isMarked ? "three" : "");
+        PressKey('Z', Ctrl);
+        ASSERT_TRUE(Becomes(list));
+        PressKey('Y', Ctrl);
+        ASSERT_TRUE(Becomes(indented));
+    }
+}
+
 // The items may have been pasted from an office program, and the Tab key indents the lines.
 TEST_F(ContentTest, WhatIsPastedIntoALineStaysInIt) {
     for (const char* html : {"<b>new</b>", "<p>new</p>"})

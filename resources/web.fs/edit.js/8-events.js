@@ -24,7 +24,7 @@ function onKey(event) {
   else if (key === 'Ctrl+k' && !event.shiftKey)
     qzt_link_edit();
   else if (key === 'Tab' && Caret.element.closest('li, td, th'))
-    Caret.element.closest('li, td, th').localName === 'li' ? formatLine(() => run(event.shiftKey ? 'outdent' : 'indent'))
+    Caret.element.closest('li, td, th').localName === 'li' ? formatLine(() => event.shiftKey ? run('outdent') : indentItems())
                                                            : Caret.toNextCell(event.shiftKey ? -1 : 1);
   else if (key === 'Tab' && !event.shiftKey && !('signature' in body.dataset)) // it would lead to Send, and a blank sends half a mail
     Caret.range?.collapsed === false ? runStep('indent') : Steps.make(() => Style.keepPicked(() => Indent.write()));
@@ -45,6 +45,28 @@ function onKey(event) {
   else
     return;
   event.preventDefault();
+}
+
+// Of an item with several lines, the engine would keep only that of the caret.
+function indentItems() {
+  const { startContainer, startOffset, endContainer, endOffset } = Caret.range, list = Caret.element.closest('li').parentElement;
+  const items = [...list.children].filter(item => Caret.range.intersectsNode(item));
+  if (!list.contains(endContainer) || !items.some(item => item.matches('li') && item.querySelector('br, div, p')))
+    return run('indent');
+  const before = items[0].previousElementSibling, after = items.at(-1).nextSibling;
+  const inner = before?.localName === list.localName ? before : list.cloneNode(false);
+  const select = () => getSelection().setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+  Steps.change(() => {
+    if (inner !== before)
+      items[0].before(inner);
+    inner.append(...items);
+    select();
+  }, () => {
+    items.forEach(item => list.insertBefore(item, after));
+    if (inner !== before)
+      inner.remove();
+    select();
+  });
 }
 
 // The engine would mark the table instead of deleting the line, and the next key would take the place of that.

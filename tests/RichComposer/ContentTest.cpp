@@ -1211,6 +1211,7 @@ TEST_F(ContentTest, WhatIsPastedIntoALineStaysInIt) {
                      std::string("<ul><li><p>one two</p></li></ul>"),
                      std::string("<ul><li><p>one two</p><ul><li>below</li></ul></li></ul>"),
                      std::string("<blockquote style=\"border: none\"><div>one two</div></blockquote>"),
+                     std::string("<div>one two</div><p>\uE0F0</p>"), // an icon of a quoted mail
                  }) {
                 Load(line);
                 const std::string before = Value("body.innerText");

@@ -131,8 +131,8 @@ function insertAtCaret(html, replacesTable = false) {
   run('insertHTML', html);
   quotes.forEach(quote => quote.setAttribute('type', 'cite'));
   putCaretBefore(rest);
-  for (let tries = 3; tries && body.textContent.includes(LETTER); --tries) // a line end may have come before it
-    Bulk.run('forwardDelete');
+  if (needsLetters)
+    dropLetter();
 }
 
 function isWithinLine(html) {
@@ -141,7 +141,7 @@ function isWithinLine(html) {
   return content.querySelectorAll(Bulk.blocks).length < 2 && !content.querySelector('br, hr, li, table');
 }
 
-const LETTER = '\ue0f0'; // which no text has
+const LETTER = '\ue0f0'; // which hardly any text has
 
 // The engine tears an indented line, or an item whose words are a paragraph, for what comes into it, but not for what takes the
 // place of a letter before another.
@@ -150,6 +150,13 @@ function markLetter() {
   const selection = getSelection();
   selection.modify('move', 'backward', 'character');
   selection.modify('extend', 'backward', 'character');
+}
+
+// A line end may have come before it. Nothing else may go, as icons in a quoted mail can be the same letter.
+function dropLetter() {
+  const isNext = () => textBehind(Caret.range.endContainer, Caret.range.endOffset).trimStart().startsWith(LETTER);
+  for (let tries = 3; tries && isNext(); --tries)
+    Bulk.run('forwardDelete');
 }
 
 function textBehind(node, offset) {

@@ -25,6 +25,7 @@ style.replaceSync(`
     .print-body.designed { line-height: normal; }
     .print-meeting { margin-bottom: 20px; }
     .zorvan-page { display: flow-root; overflow: visible clip !important; } /* as in the pane */
+    .zorvan-page > * { height: auto !important; }
     .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
     .print-body img:where(:not([background])) { max-width: 100%; }
     .print-body img[target] { height: auto !important; }

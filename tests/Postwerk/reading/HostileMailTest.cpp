@@ -360,7 +360,8 @@ TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
     for (const std::string cover : {"<div style='height:0'><div style='opacity:.9;height:200px'></div></div>",
                                     "<body style='opacity:.9;height:200px;margin:-100px 0!important'>"}) {
         for (const std::string& html :
-             {"Hello" + cover + kNextPage + warning, warning + kNextPage + cover + "Hello"}) {
+             {"Hello" + cover + kNextPage + warning, warning + kNextPage + cover + "Hello",
+              "<body style='height:9px'><p>Longer than a page" + warning + kNextPage + "Hello"}) {
             const int mailId = Add("");
             auto text = boost::make_shared<std::string>(html), summary = boost::make_shared<std::string>();
             std::string plain, cloudFiles;

@@ -33,11 +33,15 @@ bool IsRasterData(std::string_view address) {
                           "data:image/webp", "data:image/bmp"});
 }
 
-// Many write "example.org" or "ann@example.org" into their signatures as it is.
+// Many write "example.org" or "ann@example.org" into their signatures as it is. A link to "Report.zip" beside
+// the page would lead to whoever owns a host of that name.
 bool BeginsLikeHost(std::string_view address) {
     const std::string_view host = address.substr(0, address.find_first_of("/?#"));
     const std::size_t dot = host.rfind('.');
     return dot != host.npos && dot > 0 && dot + 2 < host.size() &&
+           !IsOneOf(
+               Varnu::AsciiText::Lower(std::string(host.substr(dot + 1))),
+               {"doc", "docx", "htm", "html", "jpg", "mov", "pdf", "php", "png", "xls", "xlsx", "zip"}) &&
            std::ranges::all_of(
                host,
                [](unsigned char c) { return std::isalnum(c) || c >= 0x80 || std::strchr(".-_+@", c); }) &&

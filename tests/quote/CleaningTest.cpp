@@ -49,8 +49,8 @@ TEST(Cleaning, LetsALinkWithoutItsSchemeLeadToTheWeb) {
     EXPECT_EQ(Inside("<a href=//example.org/a><img src=//example.org/b></a>"),
               R"(<a href="https://example.org/a"><img src="https://example.org/b"></a>)");
     EXPECT_EQ(
-        Inside(
-            "<a href=example.org/a>x</a><a href=ann@example.org>x</a><a href=page>x</a><a href=x.y()>x</a>"),
+        Inside("<a href=example.org/a>x</a><a href=ann@example.org>x</a><a href=page.zip>x</a><a "
+               "href=x.y()>x</a>"),
         R"(<a href="http://example.org/a">x</a><a href="mailto:ann@example.org">x</a><a>x</a><a>x</a>)");
 }
 

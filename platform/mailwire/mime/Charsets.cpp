@@ -196,8 +196,9 @@ bool HasDamage(std::string_view converted) {
 const char* LargerSetOf(const char* converter) {
     static constexpr std::pair<const char*, const char*> kLarger[] = {
         {"ISO-8859-2", "windows-1250"}, {"ISO-8859-7", "windows-1253"}, {"ISO-8859-8", "windows-1255"}};
-    const auto found = std::ranges::find_if(
-        kLarger, [&](const auto& pair) { return std::strcmp(Canonical(converter), Canonical(pair.first)) == 0; });
+    const auto found = std::ranges::find_if(kLarger, [&](const auto& pair) {
+        return std::strcmp(Canonical(converter), Canonical(pair.first)) == 0;
+    });
     return found != std::end(kLarger) ? found->second : nullptr;
 }
 

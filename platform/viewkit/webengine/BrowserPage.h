@@ -101,7 +101,7 @@ private:
     DrawingWatch m_drawingWatch{[this] { Answer(m_lastPicture, {}); },
                                 [this](qint64 renderer) { OnHeldUpByDrawing(renderer); }};
     QString m_lastPicture; // the id by which the page has told of it
-    QString m_drawing; // what an own page has said that it draws
+    QString m_drawing;     // what an own page has said that it draws
     QStringList m_heldUpBy;
     bool m_endingRenderer = false;
     bool m_newRenderer = false;

@@ -37,7 +37,8 @@ Usage UsageIn(const QString& stat) {
 } // namespace
 
 DrawingWatch::DrawingWatch(std::function<void()> askForPicture, std::function<void(qint64)> heldUp)
-    : m_askForPicture(std::move(askForPicture)), m_heldUp(std::move(heldUp)) {
+    : m_askForPicture(std::move(askForPicture))
+    , m_heldUp(std::move(heldUp)) {
     m_timer.callOnTimeout([this] { Look(); });
 }
 

@@ -419,10 +419,10 @@ TEST_F(MailBody, IsPrintedFromTheFirstPageOnWithWhatStandsInTheMiddleBesideALong
 
 // The engine lays out the mail for each look at its widths. The window stood still for ten seconds.
 TEST_F(MailBody, IsMadeReadyForPaperByFewLooksAtItsPictures) {
-    const Paper paper(account.Context(),
-                      Add(Html("<table width=\"200\">" +
-                               Repeat("<tr><td><img width=\"300\" style=\"width:100%\"></td></tr>", 30) +
-                               "</table>")));
+    const Paper paper(
+        account.Context(),
+        Add(Html("<table width=\"200\">" +
+                 Repeat("<tr><td><img width=\"300\" style=\"width:100%\"></td></tr>", 30) + "</table>")));
     ASSERT_TRUE(paper.page.Becomes("document.readyState === 'complete' && !!$('.print-body')"));
     EXPECT_EQ(paper.page.Eval("(looks => { Object.defineProperty($('.print-body'), 'clientWidth', "
                               "{get: () => (++looks, 650)}); makeRoom(); return looks < 10; })(0)"),
@@ -466,7 +466,8 @@ TEST_F(MailBody, IsPrintedWithAllColumnsOfATableThatIsWiderThanItsCentredBox) {
 TEST_F(MailBody, IsPrintedWithAllColumnsOfATableOnSmallPaper) {
     const Paper paper(
         account.Context(),
-        Add(Html("<div dir=\"rtl\"><table width=\"600\"><tr><td>Total</td><td>24.99</td></tr></table></div>")));
+        Add(Html(
+            "<div dir=\"rtl\"><table width=\"600\"><tr><td>Total</td><td>24.99</td></tr></table></div>")));
     EXPECT_TRUE(paper.page.Becomes("(body => { const fit = body?.style.getPropertyValue('--fit-small');"
                                    "if (fit) body.style.width = `${415 / fit}px`;"
                                    "return !!fit && $('table[width]').clientWidth <= body.clientWidth; })"

@@ -15,12 +15,14 @@ function breakColumns() {
     }
 }
 
-// Nor is a flexible box or a grid ever broken. What a long one holds floats to where it stood, line by line, unless something else
-// moves, is cut off or gets narrower by that.
+// Nor is a flexible box or a grid ever broken, nor a column that stands in a line beside another. What they hold floats to where it
+// stood, line by line, unless something else moves, is cut off or gets narrower by that.
 function breakFlexible() {
     const rounded = 2, boxes = [body, ...all('*')];
     const holdsText = box => [...box.childNodes].some(node => node.nodeType === Node.TEXT_NODE && node.data.trim());
-    const isLong = box => box.clientHeight > LOWEST_PAGE && isFlexible(getComputedStyle(box).display) && !holdsText(box);
+    const isColumn = box => box.clientHeight > LOWEST_PAGE && /^inline-(block|table)/.test(getComputedStyle(box).display);
+    const isLong = box => box.clientHeight > LOWEST_PAGE && !holdsText(box) &&
+        (isFlexible(getComputedStyle(box).display) || [...box.children].some(isColumn));
     const floats = boxes.filter(isLong).map(floatsIn).filter(Boolean), items = new Set(floats.flatMap(rules => [...rules.keys()]));
     const places = () => [...items].map(item => item.getBoundingClientRect()).flatMap(({x, y}) => [x, -x, y]);
     const changes = floats.map(rules => () => {

@@ -370,6 +370,22 @@ TEST_F(MailBody, IsPrintedWithALongFlexibleBoxAsWideInItsCell) {
     EXPECT_EQ(paper.page.Eval("$('.print-body p').clientWidth > 297"), "true");
 }
 
+// As a newsletter's are. The engine cut the line or the picture there through at the end of each page.
+TEST_F(MailBody, IsPrintedWithWholePicturesInLongColumnsBesideEachOther) {
+    const int mail =
+        Add(Html("<table width=\"600\"><tr><td style=\"font-size:0\">" +
+                 Repeat("<div style=\"display:inline-block;width:50%;vertical-align:top\">" +
+                            Repeat("<img src=\"cid:1.a.png\" width=\"290\" height=\"290\">", 6) + "</div>",
+                        2) +
+                 "</td></tr></table>"));
+    AddPart(mail, "a.png", Picture(), true);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("document.images[11]?.naturalWidth", "40"));
+    Print(paper);
+    const std::string pictures = RunCommand({"pdfimages", "-list", "mail.pdf"});
+    EXPECT_EQ(std::ranges::count(pictures, '\n'), 2 + 12) << pictures; // two lines of headings
+}
+
 // The name stood on one page, and the code of its ticket alone on the next.
 TEST_F(MailBody, IsPrintedWithEachRowOfATableAndEachCardOnOnePage) {
     int number = 0;
@@ -489,7 +505,7 @@ TEST_F(MailBody, IsPrintedWithALongColumnThatBreaksBetweenItsLines) {
     const Paper paper(account.Context(), mail);
     EXPECT_TRUE(paper.page.Becomes(
         "[...document.querySelectorAll('td > div')].map(box => getComputedStyle(box).display).join(' ')",
-        "flow-root inline-block"));
+        "flow-root block"));
 }
 
 // The code of a ticket became too small to be read by a machine.

@@ -12,7 +12,7 @@
 inline constexpr const char* kAttacks[] = {
     "<script>RUN</script><script src='WEB/script'></script><script src='fs://res/common/bridge.js' "
     "type=module></script>",
-    "<img src=x onerror=\"RUN\"><svg onload=\"RUN\"><script>RUN</script></svg><details open "
+    "<img src=lostpicture onerror=\"RUN\"><svg onload=\"RUN\"><script>RUN</script></svg><details open "
     "ontoggle=\"RUN\"></details>",
     "<a href=\"javascript:RUN\">link</a> <a target=_top href=\"javascript:RUN\">link</a>",
     "<a target=_top href='fs://res/blank.html'>link</a> <a target=_self href='cid:OTHER'>link</a>",
@@ -38,8 +38,8 @@ inline constexpr const char* kAttacks[] = {
     "src='WEB/picture7?to=smb://host/x'>",
     "<img name=body><img name=close><img name=querySelectorAll><form name=documentElement><input "
     "name=closest>x</form>",
-    "<noscript><p title=\"</noscript><img src=x "
-    "onerror=RUN>\"></noscript><math><mtext><table><mglyph><style><img src=x onerror=\"RUN\">",
+    "<noscript><p title=\"</noscript><img src=lostpicture "
+    "onerror=RUN>\"></noscript><math><mtext><table><mglyph><style><img src=lostpicture onerror=\"RUN\">",
 };
 
 inline std::string FillAttack(std::string html, const WebServer& web, const std::string& otherPart) {

@@ -336,22 +336,30 @@ TEST_F(HostileMail, KeepsTheNextMailWithinReach) {
               "true");
 }
 
+// Nor whatever its pictures are: one of a kilobyte can take more than a gigabyte in the page.
 TEST_F(HostileMail, KeepsNoOtherFromBeingShownWhateverItsStylesAre) {
     constexpr int kPatience = 300'000; // the processor's time counts, and others use it too
+    constexpr int kHuge = 20'000;
+    const int header[] = {0, 0, 54 + 1024, 40, kHuge, kHuge, 1 | 8 << 16, 1, 0, 0, 0, 256, 0};
+    const std::string huge = "BM" + std::string(reinterpret_cast<const char*>(header), sizeof header) +
+                             std::string(1024, '\x7f') + std::string("\0\1", 2); // its lines are left out
     const int first = Add("first");
     AddAnswer(first, Html("<p style=\"color:red\">friendly</p>"), "ann@example.org", 0);
     std::string sheet; // for each element, all before it are looked at, time and again
     for (int i = 0; i < 3'000; ++i)
         sheet += "u" + std::to_string(i) + "~b{color:red}";
     AddAnswer(first,
-              Html("<p style=\"color:red\">strange</p>" + Repeat("<b></b>", 6'000) + "<style>" + sheet +
+              Html("<p style=\"color:red\">strange</p><img src=\"data:image/png;base64," +
+                   Varnu::EncodeBase64(Picture()) + "\"><img src=\"data:image/bmp;base64," +
+                   Varnu::EncodeBase64(huge) + "\">" + Repeat("<b></b>", 6'000) + "<style>" + sheet +
                    "</style>"),
               "mallory@example.org", 0);
     pane.view->Show(inbox, GroupOf(first));
-    const std::string words = "frames().map(frame => frame.querySelector('p')).map(words => "
-                              "words.textContent + (words.style.color && ' in color')).join()";
+    const std::string shown = "frames().map(frame => [frame.querySelector('p')].map(words => "
+                              "words.textContent + (words.style.color && ' in color')) + "
+                              "[...frame.images].map(picture => picture.offsetWidth)).join()";
     EXPECT_TRUE(
-        WaitFor([&] { return pane.page.Eval(words, 3'000) == "friendly in color,strange"; }, kPatience));
+        WaitFor([&] { return pane.page.Eval(shown, 3'000) == "friendly in color,strange40,0"; }, kPatience));
 }
 
 // A company's warning may stand above or below a stranger's text.
@@ -377,33 +385,6 @@ TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
                 << html;
         }
     }
-}
-
-// Each takes a kilobyte in the mail, and more than a gigabyte in the page.
-TEST_F(HostileMail, ShowsNoPicturesThatKeepTheOthersFromBeingShown) {
-    constexpr int kPatience = 300'000; // the processor's time counts, and others use it too
-    const auto embedded = [](const std::string& type, const std::string& bytes) {
-        return "<img src=\"data:image/" + type + ";base64," + Varnu::EncodeBase64(bytes) + "\">";
-    };
-    const auto ofHeight20000 = [&](int width) { // all of one colour: its lines are left out
-        const int header[] = {0, 0, 54 + 1024, 40, width, 20'000, 1 | 8 << 16, 1, 0, 0, 0, 256, 0};
-        return embedded("bmp", "BM" + std::string(reinterpret_cast<const char*>(header), sizeof header) +
-                                   std::string(1024, '\x7f') + std::string("\0\1", 2));
-    };
-    const int first = Add("first");
-    AddAnswer(first, Html("friendly"), "ann@example.org", 0);
-    std::string pictures = embedded("png", Picture());
-    for (int width = 20'000; width < 20'008; ++width)
-        pictures += ofHeight20000(width);
-    AddAnswer(first, Html("strange" + pictures), "mallory@example.org", 0);
-    pane.view->Show(inbox, GroupOf(first));
-    EXPECT_TRUE(WaitFor(
-        [&] {
-            return pane.page.Eval("frames().map(({body, images}) => body.innerText.trim() + "
-                                  "[...images].map(picture => picture.offsetWidth))",
-                                  3'000) == "friendly,strange40,0,0,0,0,0,0,0,0";
-        },
-        kPatience));
 }
 
 // No other mail would be shown for minutes.

@@ -37,7 +37,8 @@ function floatsIn(box) {
     const {direction, paddingLeft, paddingRight, paddingTop} = getComputedStyle(box), {left, top} = box.getBoundingClientRect();
     const [side, otherSide, way] = direction === 'rtl' ? ['right', 'left', -1] : ['left', 'right', 1];
     const width = box.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
-    const share = length => `${length / width * 99.9}%`; // else they might not fit beside each other
+    // Each is a little wider than it was, or a word that just fits would begin a new line, and overlaps the next by a pixel.
+    const share = length => `${(length + .1) / width * 100}%`;
     const mostAbove = 100; // what stands in the middle beside long words would begin on a page of its own
     const start = left + box.clientLeft + parseFloat(paddingLeft) + (way < 0 ? width : 0), rules = new Map;
     let before = start, above = top + box.clientTop + parseFloat(paddingTop), below = above;
@@ -52,8 +53,9 @@ function floatsIn(box) {
             return;
         rules.set(item, {'float': side, 'clear': isNewLine ? side : 'none', 'box-sizing': 'border-box',
                          'width': share(place.width), 'min-width': '0', 'max-width': 'none',
-                         'margin': `${Math.min(place.top - above, mostAbove)}px 0 0`, [`margin-${side}`]: share((place[side] - before) * way)});
-        before = place[otherSide];
+                         'margin': `${Math.min(place.top - above, mostAbove)}px -1px 0`,
+                         [`margin-${side}`]: share((place[side] - before) * way)});
+        before = place[otherSide] - way;
         below = Math.max(below, place.bottom);
     }
     // By its own content, a cell would now become too narrow.

@@ -370,6 +370,15 @@ TEST_F(MailBody, IsPrintedWithALongFlexibleBoxAsWideInItsCell) {
     EXPECT_EQ(paper.page.Eval("$('.print-body p').clientWidth > 297"), "true");
 }
 
+// The last word began a line of its own as soon as its column floated, so the box was cut through after all.
+TEST_F(MailBody, IsPrintedWithALongFlexibleBoxWhoseWordsJustFit) {
+    const std::string word = "<b style=\"display:inline-block;width:150px;height:450px\"></b>";
+    const Paper paper(account.Context(),
+                      Add(Html("<div style=\"display:grid;grid-template-columns:300px 300px\">" +
+                               Repeat("<p>" + word + word + "</p>", 4) + "</div>")));
+    EXPECT_TRUE(paper.page.Becomes("$('.print-body p')?.style.float", "left"));
+}
+
 // As a newsletter's are. The engine cut the line or the picture there through at the end of each page.
 TEST_F(MailBody, IsPrintedWithWholePicturesInLongColumnsBesideEachOther) {
     const int mail =

@@ -52,6 +52,13 @@ function widthOfBoxes() {
     return boxes.every(missingIn) ? 0 : width;
 }
 
+function widthAt(width) {
+    body.style.width = `${width}px`;
+    // What reads from the right runs out to the left, which counts only where all reads so.
+    const sides = /rtl/i.test(body.innerHTML) ? ['rtl', 'ltr'] : ['ltr'];
+    return Math.max(...sides.map(side => (body.dir = side, body.scrollWidth)));
+}
+
 // What can't become as narrow as the paper gets smaller on it.
 function fitPaper() {
     body.style.setProperty('--fit', 1);
@@ -59,12 +66,6 @@ function fitPaper() {
     dropHeights();
     takeInMargin();
     const boxes = widthOfBoxes();
-    // What reads from the right runs out to the left, which counts only where all reads so.
-    const sides = /rtl/i.test(body.innerHTML) ? ['rtl', 'ltr'] : ['ltr'];
-    const widthAt = width => {
-        body.style.width = `${width}px`;
-        return Math.max(...sides.map(side => (body.dir = side, body.scrollWidth)));
-    };
     const narrowest = Math.max(boxes, widthAt(0));
     let widest = Math.max(PAPER, narrowest);
     // On a wider page, a centred box begins further right, and so does a table that is wider than the box.

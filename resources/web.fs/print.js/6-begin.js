@@ -8,6 +8,9 @@ function makeRoom() {
     breakColumns();
     breakFlexible();
     keepTogether(fit);
+    // What has got its own width above may be too wide for small paper.
+    const small = body.style.getPropertyValue('--fit-small');
+    body.style.setProperty('--fit-small', Math.min(small, SMALL_PAPER / widthAt(SMALL_PAPER)));
     body.style.width = '';
     body.style.setProperty('--fit', fit);
 }

@@ -487,16 +487,20 @@ TEST_F(MailBody, IsPrintedWithAllColumnsOfATableThatIsWiderThanItsCentredBox) {
                            "return !!fit && body.scrollWidth <= body.clientWidth; })($('.print-body'))"));
 }
 
-// The prices of an Arabic invoice were missing on A5.
+// The prices of an Arabic invoice were missing on A5, and the right column of a long newsletter.
 TEST_F(MailBody, IsPrintedWithAllColumnsOfATableOnSmallPaper) {
-    const Paper paper(
-        account.Context(),
-        Add(Html(
-            "<div dir=\"rtl\"><table width=\"600\"><tr><td>Total</td><td>24.99</td></tr></table></div>")));
-    EXPECT_TRUE(paper.page.Becomes("(body => { const fit = body?.style.getPropertyValue('--fit-small');"
-                                   "if (fit) body.style.width = `${415 / fit}px`;"
-                                   "return !!fit && $('table[width]').clientWidth <= body.clientWidth; })"
-                                   "($('.print-body'))"));
+    const std::string column = "<div style=\"display:inline-block;width:50%;height:900px\"></div>";
+    for (const std::string& html :
+         {std::string(
+              "<div dir=\"rtl\"><table width=\"600\"><tr><td>Total</td><td>24.99</td></tr></table></div>"),
+          "<table width=\"100%\"><tr><td>" + column + column + "</td></tr></table>"}) {
+        const Paper paper(account.Context(), Add(Html(html)));
+        EXPECT_TRUE(paper.page.Becomes("(body => { const fit = body?.style.getPropertyValue('--fit-small');"
+                                       "if (fit) body.style.width = `${415 / fit}px`;"
+                                       "return !!fit && $('table[width]').clientWidth <= body.clientWidth; })"
+                                       "($('.print-body'))"))
+            << html;
+    }
 }
 
 // The engine cuts boxes in a line through at the end of a page.

@@ -84,7 +84,7 @@ function keepTogether(fit) {
         dress(box, {'break-inside': 'avoid'});
     for (const picture of pictures) { // else each stays with the next one, and two of them may be higher than a page
         let lines = picture.parentElement;
-        while (getComputedStyle(lines).display === 'inline')
+        while (getComputedStyle(lines).display.startsWith('inline'))
             lines = lines.parentElement;
         dress(lines, {'orphans': '1', 'widows': '1'});
     }

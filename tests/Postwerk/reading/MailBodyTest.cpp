@@ -323,6 +323,19 @@ TEST_F(MailBody, IsPrintedWithEachHighPictureOnAPageOfItsOwn) {
     }
 }
 
+// As tickets are. Each stayed with the next one, whose end was missing where both were higher than a page.
+TEST_F(MailBody, IsPrintedWithEachBoxThatStandsInALineOnOnePage) {
+    const int mail = Add(Html(Repeat("<div style=\"display:inline-block\"><img src=\"cid:1.a.png\" "
+                                     "width=\"400\" height=\"590\"></div>",
+                                     3)));
+    AddPart(mail, "a.png", Picture(), true);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("document.images[2]?.naturalWidth", "40"));
+    Print(paper);
+    const std::string pictures = RunCommand({"pdfimages", "-list", "-f", "2", "-l", "2", "mail.pdf"});
+    EXPECT_EQ(std::ranges::count(pictures, '\n'), 3) << pictures; // two lines of headings
+}
+
 // As the code of a ticket is. The engine cuts such boxes through, and what stands in them, be they higher
 // than a page or not.
 TEST_F(MailBody, IsPrintedWithThePictureOfAFlexibleBoxOnOnePage) {

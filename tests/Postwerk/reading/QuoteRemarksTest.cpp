@@ -90,8 +90,11 @@ TEST(QuoteRemarks, AreLookedForInTheMailThatIsAnswered) {
     EXPECT_FALSE(HasRemarks(answer(second), {second, first}));
     EXPECT_FALSE(HasRemarks(answer(With(" Ja", kQuestions)), {Html("Etwas anderes, das schon vorher kam")}));
     EXPECT_FALSE(HasRemarks(answer(With(" Ja", kQuestions)), {""})); // not fetched yet
-    // The last words of all are some, too.
+    // The last words of all are some, too, also below an address.
     EXPECT_TRUE(HasRemarks(answer("<p>Kommst du?</p><p>Nein</p>"), {"Kommst du?"}));
+    const std::string link = "<p>Ist es dieser Drucker? https://example.org/a</p>";
+    EXPECT_TRUE(HasRemarks(answer(link + "<p>Nein, der andere</p>"), {Html(link)}));
+    EXPECT_FALSE(HasRemarks(answer(link + "<p>Virenfrei. www.example.org</p>"), {Html(link)}));
     // Where somebody answers below a quote, the mail begins with nearly the same line as the next quote.
     const std::string line = "<p>Am 04.01.2027 um 10:05 schrieb Cem:</p>",
                       below = boost::replace_all_copy(line, "10:05", "09:20") + first + "<p>Ja!</p>",

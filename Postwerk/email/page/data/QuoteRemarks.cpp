@@ -295,12 +295,12 @@ public:
                 --back, --passed;
             const bool isAtEnd = j <= m_mail.quoteBegin && j + passed >= m_mail.quoteBegin;
             if (m_known.substr(j, passed).find(m_quote.substr(i, back - i)) == kNone &&
-                IsRemark(i, back, isAtEnd))
+                IsRemark(i, back, isAtEnd, j))
                 return true;
             i = back;
             j += passed;
         }
-        return IsRemark(i, m_quote.size(), true);
+        return IsRemark(i, m_quote.size(), true, j);
     }
 
 private:
@@ -335,15 +335,17 @@ private:
         }
     }
 
-    // At the end of what somebody has written, companies add an address or a notice.
-    bool IsRemark(std::size_t begin, std::size_t end, bool isAtEnd) const {
+    // At the end of what somebody has written, companies add an address or a notice. `place` is where the
+    // mail has nothing of what was added.
+    bool IsRemark(std::size_t begin, std::size_t end, bool isAtEnd, std::size_t place) const {
         constexpr std::size_t kLongest = 200, kShortestPicture = 4, kLongestPicture = 1000;
         const std::string_view added = m_quote.substr(begin, end - begin);
         const bool isPicture = added.size() >= kShortestPicture && added.size() <= kLongestPicture &&
                                std::string_view(m_mail.pictures).substr(0, kMostLetters).find(added) != kNone;
         return SaysSomething(added) && !isPicture &&
-               !(isAtEnd && (added.size() > kLongest || HasPhoneNumber(added) || HasAddress(begin, end) ||
-                             (added.size() >= kSure && m_known.find(added) != kNone)));
+               !(isAtEnd &&
+                 (added.size() > kLongest || HasPhoneNumber(added) || HasAddress(begin, end, place) ||
+                  (added.size() >= kSure && m_known.find(added) != kNone)));
     }
 
     static bool HasPhoneNumber(std::string_view added) {
@@ -355,8 +357,11 @@ private:
         });
     }
 
-    bool HasAddress(std::size_t begin, std::size_t end) const {
-        const auto found = std::ranges::lower_bound(m_answer.addresses, m_answer.quoteBegin + begin);
+    // The mail itself may have ended with one, as many signatures do.
+    bool HasAddress(std::size_t begin, std::size_t end, std::size_t place) const {
+        const bool isBefore = std::ranges::binary_search(m_mail.addresses, place);
+        const auto found =
+            std::ranges::lower_bound(m_answer.addresses, m_answer.quoteBegin + begin + isBefore);
         return found != m_answer.addresses.end() && *found <= m_answer.quoteBegin + end;
     }
 

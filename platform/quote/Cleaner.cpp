@@ -140,12 +140,8 @@ bool IsHeading(std::string_view tag) {
     return IsOneOf(tag, {"h1", "h2", "h3", "h4", "h5", "h6"});
 }
 
-// Its ground covers no lines beside it. One with a class may be hidden by the mail's sheet.
-void KeepShapeOfButton(Node& button) {
-    const auto style = std::ranges::find(button.attributes, "style", &Attribute::name);
-    if (style != button.attributes.end() && button.Get("class").empty())
-        style->value = "display:inline-block;" + style->value;
-}
+// Its ground covers no lines beside it, and all that it holds.
+constexpr const char* kShapeOfButton = "display:inline-block";
 
 class Cleaner {
 public:
@@ -179,6 +175,9 @@ public:
             else
                 places[index] = Copy(index, places[node.parent]);
         }
+        // First, as the mail may hide it.
+        if (m_hasSheet && std::ranges::count(m_source, "button", &Node::tag) > 0)
+            m_clean.styleSheet.insert(0, "." + m_ownClass + " ." + kButtonClass + "{" + kShapeOfButton + "}");
         // Each selector is confined to the mail by its class.
         const std::size_t selectors = CountInSheet("." + m_ownClass);
         if (selectors > kMostSelectors || selectors * CountPlaces() > kMostComparisons ||
@@ -325,10 +324,10 @@ private:
         const SignFont font = FindSignFont(copy, parent.font);
         if (font != SignFont::None)
             ForgetSignFont(copy);
-        if (node.tag == "button")
-            KeepShapeOfButton(copy);
         if (node.tag == "button" && m_hasSheet)
             AddClass(copy.attributes, kButtonClass);
+        else if (node.tag == "button")
+            AddStyle(copy.attributes, kShapeOfButton);
         if (!m_linkColor.empty() && !copy.Get("href").empty() && !m_hasSheet)
             AddStyle(copy.attributes, m_linkColor);
         HideEverywhere(copy.attributes);
@@ -375,8 +374,8 @@ private:
             return {};
         if (parent.rubies >= kDeepestRuby && tag == "ruby")
             return {};
-        if (tag == "button" && (m_source[index].Get("style").find("background") != std::string_view::npos ||
-                                !m_source[index].Get("class").empty()))
+        if (tag == "button" &&
+            (m_hasSheet || m_source[index].Get("style").find("background") != std::string_view::npos))
             return "span";
         if (!element)
             return m_source[index].end > index + 1 ? SubstituteFor(tag) : "";

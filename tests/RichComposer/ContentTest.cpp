@@ -1185,22 +1185,28 @@ TEST_F(ContentTest, ABlankThatWasCopiedWithAWordPartsItFromTheNext) {
     }
 }
 
-TEST_F(ContentTest, TheTabKeyIndentsAllLinesOfAnItem) {
+TEST_F(ContentTest, IndentingAnItemTakesAllItsLines) {
     const std::string list = "<ul><li>one</li><li>two<br>three</li><li>four</li></ul>";
-    for (const bool isMarked : {false, true}) {
-        Load(list);
-        Select("three");
-        if (!isMarked)
-            Value("getSelection().collapseToEnd()");
-        PressKey(ZQ::Types::KeyTab);
-        const std::string indented = "<ul><li>one</li><ul><li>two<br>three</li></ul><li>four</li></ul>";
-        ASSERT_TRUE(Becomes(indented));
-        EXPECT_EQ(Value("getSelection().toString()"), isMarked ? "three" : "");
-        PressKey('Z', Ctrl);
-        ASSERT_TRUE(Becomes(list));
-        PressKey('Y', Ctrl);
-        ASSERT_TRUE(Becomes(indented));
+    for (const bool byKey : {true, false}) {
+        for (const bool isMarked : {false, true}) {
+            Load(list);
+            Select("three");
+            if (!isMarked)
+                Value("getSelection().collapseToEnd()");
+            byKey ? PressKey(ZQ::Types::KeyTab) : view->CallJS("qzt_editor_make_indent()");
+            const std::string indented = "<ul><li>one</li><ul><li>two<br>three</li></ul><li>four</li></ul>";
+            ASSERT_TRUE(Becomes(indented));
+            EXPECT_EQ(Value("getSelection().toString()"), isMarked ? "three" : "");
+            PressKey('Z', Ctrl);
+            ASSERT_TRUE(Becomes(list));
+            PressKey('Y', Ctrl);
+            ASSERT_TRUE(Becomes(indented));
+        }
     }
+    Load(list + "<div>below</div>");
+    Value("(Caret.toStart(), find('three'), getSelection().extend(body.lastChild.firstChild, 5))");
+    PressKey(ZQ::Types::KeyTab);
+    EXPECT_TRUE(Becomes(HasSubstr("<ul><li>two<br>three</li></ul>")));
 }
 
 // The items may have been pasted from an office program, and the Tab key indents the lines.

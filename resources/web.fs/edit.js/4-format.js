@@ -160,7 +160,7 @@ function qzt_editor_change_text_bgcolor(color) { runStep('hiliteColor', color ==
 function qzt_editor_change_justify(where) { formatLine(() => run('justify' + where)); }
 function qzt_editor_make_order_list() { makeList('insertOrderedList'); }
 function qzt_editor_make_unorder_list() { makeList('insertUnorderedList'); }
-function qzt_editor_make_indent() { formatLine(() => run('indent')); }
+function qzt_editor_make_indent() { formatLine(indentItems); }
 function qzt_editor_make_outdent() { formatLine(() => run('outdent')); }
 function qzt_editor_removeFormat() { Steps.make(removeFormat); }
 

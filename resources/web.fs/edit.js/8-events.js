@@ -47,11 +47,17 @@ function onKey(event) {
   event.preventDefault();
 }
 
-// Of an item with several lines, the engine would keep only that of the caret.
+// Of an item with several lines, the engine would keep only those from the caret on.
 function indentItems() {
-  const { startContainer, startOffset, endContainer, endOffset } = Caret.range, list = Caret.element.closest('li').parentElement;
-  const items = [...list.children].filter(item => Caret.range.intersectsNode(item));
-  if (!list.contains(endContainer) || !items.some(item => item.matches('li') && item.querySelector('br, div, p')))
+  const { startContainer, startOffset, endContainer, endOffset } = Caret.range, place = Caret.element.closest('li, td, th');
+  if (place?.localName !== 'li')
+    return run('indent');
+  const list = place.parentElement, items = [...list.children].filter(item => Caret.range.intersectsNode(item));
+  if (!list.contains(endContainer)) {
+    getSelection().setBaseAndExtent(place, 0, endContainer, endOffset);
+    return run('indent');
+  }
+  if (!items.some(item => item.matches('li') && item.querySelector('br, div, p')))
     return run('indent');
   const before = items[0].previousElementSibling, after = items.at(-1).nextSibling;
   const inner = before?.localName === list.localName ? before : list.cloneNode(false);

@@ -1209,6 +1209,17 @@ TEST_F(ContentTest, IndentingAnItemTakesAllItsLines) {
     EXPECT_TRUE(Becomes(HasSubstr("<ul><li>two<br>three</li></ul>")));
 }
 
+TEST_F(ContentTest, ALineThatLeavesAQuoteOrAnIndentedTextStaysBetweenTheOthers) {
+    for (const std::string quote : {R"(<blockquote type="cite">)", R"(<blockquote style="border: none;">)"}) {
+        Load(quote + "<div>one<br>two<br>three</div></blockquote>");
+        Select("two");
+        Value("getSelection().collapseToEnd()");
+        view->CallJS("qzt_editor_make_outdent()");
+        Type(L"!");
+        EXPECT_TRUE(Becomes(HasSubstr("<div>one<br></div></blockquote>two!<br><blockquote")));
+    }
+}
+
 // The items may have been pasted from an office program, and the Tab key indents the lines.
 TEST_F(ContentTest, WhatIsPastedIntoALineStaysInIt) {
     for (const char* html : {"<b>new</b>", "<p>new</p>"})

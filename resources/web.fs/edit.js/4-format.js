@@ -142,6 +142,15 @@ function makeList(command) {
   });
 }
 
+// Of an indented or quoted text whose lines have no elements of their own, the engine would put the line above all others.
+function outdentLine() {
+  const isQuote = Caret.element.closest('blockquote, li, td, th')?.localName === 'blockquote';
+  const text = Caret.element.closest(Bulk.blocks);
+  if (isQuote && text.localName !== 'blockquote' && text.querySelector('br'))
+    run('formatBlock', 'div');
+  run('outdent');
+}
+
 function qzt_style_brush() {
   Caret.restore();
   if (Brush.style && !Caret.range.collapsed)
@@ -161,7 +170,7 @@ function qzt_editor_change_justify(where) { formatLine(() => run('justify' + whe
 function qzt_editor_make_order_list() { makeList('insertOrderedList'); }
 function qzt_editor_make_unorder_list() { makeList('insertUnorderedList'); }
 function qzt_editor_make_indent() { formatLine(indentItems); }
-function qzt_editor_make_outdent() { formatLine(() => run('outdent')); }
+function qzt_editor_make_outdent() { formatLine(outdentLine); }
 function qzt_editor_removeFormat() { Steps.make(removeFormat); }
 
 // The engine forgets the text that it was to check before its dictionary was there.

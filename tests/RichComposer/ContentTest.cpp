@@ -161,6 +161,27 @@ TEST_F(ContentTest, AWideQuotedMailIsShownWholeAndStaysAsItIs) {
     EXPECT_EQ(becomes("1.0,1.0"), "1.0,1.0");
 }
 
+// The recipient of a forwarded mail read "Pay 500", and not the condition below it, or "paying is fine"
+// without the "Not" before it.
+TEST_F(ContentTest, OfAQuotedMailNoWordsAreCutOffWhateverItsSenderSays) {
+    const std::string place = R"(<div style="overflow-x:auto;overflow-y:hidden"><div class="zorvan-mail">)";
+    const std::string page = R"(<div class="zorvan-page" style="overflow-x:auto;overflow-y:hidden"><div>)";
+    for (const std::string& mail :
+         {place + "<p style='height:9px'>Pay 500<br>if Tom agrees</p></div></div>",
+          place + "<p style='text-indent:-40px'>Not paying is fine</p></div></div>",
+          place + page +
+              "<p style='margin:0 0 -99px -40px'>Not paying is fine</p></div></div></div></div>"}) {
+        Load(R"(<div class="-qZt-show-quote-placeholder">)" + mail + "</div>");
+        EXPECT_TRUE(Content().asLoaded);
+        EXPECT_EQ(Value("(Fold.open(), (words => (words.selectNodeContents(body.querySelector('p')), "
+                        "[...body.querySelectorAll('div[style]')].map(place => place.getBoundingClientRect())"
+                        ".every(({left, bottom}) => left <= words.getBoundingClientRect().left && "
+                        "bottom >= words.getBoundingClientRect().bottom)))(new Range))"),
+                  "true")
+            << mail;
+    }
+}
+
 // Measured one by one, they would hold the window up for minutes.
 TEST_F(ContentTest, AQuotedMailOfCountlessWidePicturesIsShownSoon) {
     std::string pictures;

@@ -32,6 +32,7 @@ export class Fitter {
         this.#takeInMargin();
         this.#makeRoom(width);
         this.#takeInCentred(width);
+        this.#giveRoom();
     }
 
     canShrink(width) {
@@ -132,6 +133,15 @@ export class Fitter {
         const lost = lostAt(page);
         if (lost > 0 && lostAt(page + 2 * lost) > 0) // it isn't centred, but pulled out
             lostAt(page);
+    }
+
+    // Of several texts none lies over the next, and each would lose what is longer than the height that its sender gives it.
+    #giveRoom() {
+        const pages = [...this.#body.querySelectorAll('.zorvan-page')];
+        pages.forEach(({style}) => { style.minHeight = ''; });
+        pages.filter(({scrollHeight, clientHeight}) => scrollHeight > clientHeight)
+            .map(({style, scrollHeight}) => [style, scrollHeight]) // all are measured first
+            .forEach(([style, height]) => { style.minHeight = `${height}px`; });
     }
 
     #limitPictures(width) {

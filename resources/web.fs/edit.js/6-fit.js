@@ -5,6 +5,41 @@ const Fit = {
   rooms: new WeakMap(), // the widths that the mails were fitted to
   watcher: new ResizeObserver(changes => changes.forEach(({ target }) => Fit.renew(target))),
 
+  // A quoted mail and each of its texts are cut off at the edges of their places. Where one reads it, words are in sight that it
+  // pulls out to the left, and those that are longer than the height that its sender gives them.
+  giveRoom(root) {
+    Fold.sheet.disabled = true; // what isn't drawn has no size
+    for (const inner of ['.zorvan-page > *', '.zorvan-mail']) {
+      const around = [...root.querySelectorAll(inner)].map(mail => mail.parentElement);
+      const places = around.filter(({ style }) => style.overflowY === 'hidden');
+      for (const side of [this.roomAtLeft, this.roomBelow])
+        places.map(side).forEach((room, i) => Object.assign(places[i].style, room)); // all are measured first
+    }
+    Fold.sheet.disabled = false;
+  },
+
+  // As in common/fitter.js, which can't be imported here.
+  roomAtLeft(place) {
+    if (place.dir === 'rtl' || !/(margin|indent)[^:;]{0,20}:[^;"<}]{0,100}- ?[\d.]/i.test(place.innerHTML))
+      return {};
+    const widest = 100, edge = place.getBoundingClientRect().left, range = new Range;
+    const walker = document.createTreeWalker(place, NodeFilter.SHOW_TEXT);
+    let missing = 0;
+    while (walker.nextNode()) {
+      range.selectNodeContents(walker.currentNode);
+      const { left, width } = range.getBoundingClientRect();
+      if (width && edge - left <= widest)
+        missing = Math.max(missing, edge - left);
+    }
+    return missing ? { paddingLeft: `${parseFloat(place.style.paddingLeft || 0) + missing}px` } : {};
+  },
+
+  // In a narrower window, the words are longer still.
+  roomBelow({ scrollHeight, clientHeight }) {
+    const edgeOfLetters = 5; // pixels that a last line may lack
+    return scrollHeight > clientHeight + edgeOfLetters ? { minHeight: `${scrollHeight}px`, overflowY: 'auto' } : {};
+  },
+
   watch: () => body.querySelectorAll('.zorvan-mail').forEach(mail => Fit.watcher.observe(mail.parentElement)),
 
   renew(place) {

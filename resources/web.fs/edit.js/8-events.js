@@ -315,4 +315,5 @@ body.focus();
 Clean.askForPictures();
 begin();
 Sheets.settle(body);
+Fit.giveRoom(body);
 loadedHtml = bodyHtml();

@@ -4,6 +4,9 @@ function makeRoom() {
     undress();
     body.style.setProperty('--fit', 1);
     body.style.width = `${PAPER / fit}px`;
+    all('.zorvan-page').filter(page => page.scrollHeight > page.clientHeight) // as in the pane
+        .map(page => [page, {'min-height': `${page.scrollHeight}px`}])
+        .forEach(([page, room]) => dress(page, room));
     giveRoom();
     breakColumns();
     breakFlexible();

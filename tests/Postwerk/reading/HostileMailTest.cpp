@@ -369,7 +369,8 @@ TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
                                     "<body style='opacity:.9;height:200px;margin:-100px 0!important'>"}) {
         for (const std::string& html :
              {"Hello" + cover + kNextPage + warning, warning + kNextPage + cover + "Hello",
-              "<body style='height:9px'><p>Longer than a page" + warning + kNextPage + "Hello"}) {
+              "<body style='height:9px'><p>Longer than a page" + warning + kNextPage + "Hello",
+              "<div style='height:9px'><p>Longer than a box" + warning + "</div>" + kNextPage + "Hello"}) {
             const int mailId = Add("");
             auto text = boost::make_shared<std::string>(html), summary = boost::make_shared<std::string>();
             std::string plain, cloudFiles;
@@ -377,12 +378,12 @@ TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
             EMailTextContentHandler::Process(true, mailId, text, plain, summary, contentIds, cloudFiles);
             SetText(mailId, *text);
             pane.ShowMail(mailId);
-            EXPECT_TRUE(
-                pane.page.Becomes("(frame => (({left, top, height}) => frame.elementFromPoint(left + 1, "
-                                  "top + height / 2)?.id)(frame.querySelector('#warning')"
-                                  ".getBoundingClientRect()))(frames()[0])",
-                                  "warning"))
-                << html;
+            const std::string seen = "(page => (({left, top, height}) => page.elementFromPoint(left + 1, "
+                                     "top + height / 2)?.id)(page.querySelector('#warning')"
+                                     ".getBoundingClientRect()))";
+            EXPECT_TRUE(pane.page.Becomes(seen + "(frames()[0])", "warning")) << html;
+            const Paper paper(account.Context(), mailId);
+            EXPECT_TRUE(paper.page.Becomes(seen + "(document)", "warning")) << html;
         }
     }
 }

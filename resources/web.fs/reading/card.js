@@ -3,7 +3,7 @@ import {MailFrame} from '../common/frame.js';
 import {beginningOf, isTooLong} from '../common/longtext.js';
 import {invitationButtons, meetingCard} from '../common/meeting.js';
 import {isSame} from '../common/people.js';
-import {asFarAsItCanBeDrawn} from '../common/plainly.js';
+import {asFarAsItCanBeDrawn, isTooHeavy} from '../common/plainly.js';
 import {hasOwnColors} from '../common/styles.js';
 import {text} from '../common/texts.js';
 import {Attachments} from './attachments.js';
@@ -162,6 +162,8 @@ export class Card {
         const told = (metConditions, width) => this.session.ask('mailShown', {emailId: this.id, metConditions, width});
         this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, isSpam: this.#isSpam, place, told});
         this.#framedContent = content;
+        if (isTooHeavy(place)) // it is passed on as it is shown
+            this.session.ask('mailShown', {emailId: this.id, isPlain: true});
         if (!whole && isTooLong(content))
             this.#body.append(button('link.quote', event => this.#showWhole(event.target), text('showRest', Math.ceil((wholeSize ?? content.length) / 1e6))));
         if (this.#frame.hasQuote)

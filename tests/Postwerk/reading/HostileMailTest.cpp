@@ -10,6 +10,7 @@
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
@@ -348,18 +349,25 @@ TEST_F(HostileMail, KeepsNoOtherFromBeingShownWhateverItsStylesAre) {
     std::string sheet; // for each element, all before it are looked at, time and again
     for (int i = 0; i < 3'000; ++i)
         sheet += "u" + std::to_string(i) + "~b{color:red}";
-    AddAnswer(first,
-              Html("<p style=\"color:red\">strange</p><img src=\"data:image/png;base64," +
-                   Varnu::EncodeBase64(Picture()) + "\"><img src=\"data:image/bmp;base64," +
-                   Varnu::EncodeBase64(huge) + "\">" + Repeat("<b></b>", 6'000) + "<style>" + sheet +
-                   "</style>"),
-              "mallory@example.org", 0);
+    const int heavy = AddAnswer(first,
+                                Html("<p style=\"color:red\">strange</p><s hidden "
+                                     "style=\"display:none\">r</s><img src=\"data:image/png;base64," +
+                                     Varnu::EncodeBase64(Picture()) + "\"><img src=\"data:image/bmp;base64," +
+                                     Varnu::EncodeBase64(huge) + "\">" + Repeat("<b></b>", 6'000) +
+                                     "<style>" + sheet + "</style>"),
+                                "mallory@example.org", 0);
     pane.view->Show(inbox, GroupOf(first));
     const std::string shown = "frames().map(frame => [frame.querySelector('p')].map(words => "
                               "words.textContent + (words.style.color && ' in color')) + "
                               "[...frame.images].map(picture => picture.offsetWidth)).join()";
     EXPECT_TRUE(
         WaitFor([&] { return pane.page.Eval(shown, 3'000) == "friendly in color,strange40,0"; }, kPatience));
+    // Its styles would hide there what was read here.
+    const auto mail = account.Services().EMailInfoManager()->GetEMail(heavy);
+    EXPECT_TRUE(WaitFor([&] {
+        return TextAsRead::Get(*mail).starts_with(
+            R"(<div class="zorvan-mail"><p>strange</p><s>r</s><img src="data:image/png)");
+    }));
 }
 
 // A company's warning may stand above or below a stranger's text.

@@ -19,6 +19,7 @@ constexpr std::string_view kMedia = "@media ";
 struct reading_t {
     std::set<std::string> met;
     int width = 0;
+    bool isPlain = false;
 };
 
 std::map<std::pair<int, int>, reading_t> g_readings; // by account and mail
@@ -97,10 +98,43 @@ std::string WithoutWebPictures(const std::string& html) {
     return kept.append(html, done);
 }
 
+// As plainly.js does it in the reading pane. No value of a cleaned text holds a quotation mark or a bracket.
+std::string WithoutStyles(std::string_view html) {
+    static const std::set<std::string_view> kTags{
+        "a",   "blockquote", "br", "del", "div", "h1", "h2",     "h3",    "h4", "h5", "h6", "hr",
+        "img", "li",         "ol", "p",   "pre", "s",  "strike", "table", "td", "th", "tr", "ul"};
+    static const std::set<std::string_view> kValues{"href", "src", "alt", "dir", "id", "name", "data-quoted"};
+    std::string kept;
+    while (!html.empty()) {
+        const std::size_t text = std::min(html.find('<'), html.size());
+        kept.append(html.substr(0, text));
+        html.remove_prefix(text);
+        std::string_view tag = html.substr(0, html.find('>'));
+        html.remove_prefix(tag == "<style" ? std::min(html.find("</style"), html.size())
+                                           : std::min(tag.size() + 1, html.size()));
+        const std::string_view name = tag.substr(0, tag.find(' '));
+        if (!kTags.contains(name.substr(std::min(name.find_first_not_of("</"), name.size()))))
+            continue;
+        kept.append(name);
+        for (tag.remove_prefix(name.size()); !tag.empty();) {
+            std::size_t end = std::min(tag.find(' ', 1), tag.size());
+            if (const std::size_t quote = tag.find('"'); quote < end)
+                end = std::min(tag.find('"', quote + 1), tag.size() - 1) + 1;
+            const std::string_view value = tag.substr(1, end - 1);
+            if (kValues.contains(value.substr(0, value.find('='))) ||
+                value.starts_with("class=\"zorvan-mail"))
+                kept.append(tag.substr(0, end));
+            tag.remove_prefix(end);
+        }
+        kept += '>';
+    }
+    return kept;
+}
+
 } // namespace
 
-void Note(const CEMailInfo& mail, std::set<std::string> met, int width) {
-    g_readings[KeyOf(mail)] = {std::move(met), width};
+void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isPlain) {
+    g_readings[KeyOf(mail)] = {std::move(met), width, isPlain};
 }
 
 std::string Get(CEMailInfo& mail) {
@@ -109,6 +143,8 @@ std::string Get(CEMailInfo& mail) {
     if (LiesInSpam(mail)) // the reading pane fetches none either, as they tell its sender that it is read
         text = WithoutWebPictures(text);
     const auto reading = g_readings.find(KeyOf(mail));
+    if (reading != g_readings.end() && reading->second.isPlain)
+        return WithoutStyles(text);
     const std::size_t sheet = text.rfind("<style>");
     if (reading == g_readings.end() || sheet == text.npos)
         return text;

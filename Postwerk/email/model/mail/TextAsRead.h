@@ -10,8 +10,9 @@
 // rules as they were where the person has read it last. UI thread.
 namespace Varnu::PluginNS::TextAsRead {
 
-// `met` are the conditions that held, each as it stands behind "@media ". The width is that of the page.
-void Note(const CEMailInfo& mail, std::set<std::string> met, int width);
+// `met` are the conditions that held, each as it stands behind "@media ". The width is that of the page. A
+// mail that would have held the page up `isPlain`: it was shown without its styles, with what they hide.
+void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isPlain = false);
 
 // As it is stored, when it has no such rules or wasn't read since the program has started. What lies in Spam
 // comes without its pictures of the web.

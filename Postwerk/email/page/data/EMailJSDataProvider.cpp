@@ -114,7 +114,8 @@ void NoteMailShown(const request_t& request) {
     for (const Json& condition : request.json["metConditions"].array_items())
         met.insert(condition.string_value());
     if (const auto mail = request.services.EMailInfoManager()->GetEMail(request.json["emailId"].int_value()))
-        TextAsRead::Note(*mail, std::move(met), request.json["width"].int_value());
+        TextAsRead::Note(*mail, std::move(met), request.json["width"].int_value(),
+                         request.json["isPlain"].bool_value());
     request.Answer({});
 }
 

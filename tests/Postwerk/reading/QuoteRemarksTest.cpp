@@ -104,6 +104,11 @@ TEST(QuoteRemarks, AreLookedForInTheMailThatIsAnswered) {
     EXPECT_FALSE(HasRemarks(Html("<p>Nein.</p><div data-quoted>" +
                                  boost::replace_all_copy(line, "10:05", "09:20 Uhr") + first + "</div>"),
                             {Html(below), first}));
+    // One that was answered between its lines holds the date of that day, as does the line above it.
+    const std::string between = "<p>Gut.</p>" + kHead + With(" Ja", kQuestions);
+    EXPECT_FALSE(HasRemarks(Html("<p>Danke.</p><div data-quoted>" +
+                                 boost::replace_all_copy(kHead, "09:11", "09:40") + between + "</div>"),
+                            {Html(between)}));
     // What was said elsewhere is said anew here.
     EXPECT_TRUE(HasRemarks(answer(With(" Reichen 14 t Stahl?", kQuestions)), {first}));
 }

@@ -1241,6 +1241,19 @@ TEST_F(ContentTest, ALineThatLeavesAQuoteOrAnIndentedTextStaysBetweenTheOthers) 
     }
 }
 
+TEST_F(ContentTest, ThePersonWritesWhereTheRestOfAQuotedTableWas) {
+    for (const bool isDeleted : {true, false}) {
+        Load(
+            R"(<blockquote type="cite"><table><tbody><tr><td>Dear Sam,<br><br>thanks</td></tr></tbody></table></blockquote>)");
+        Value("getSelection().collapse(body.querySelector('td'), 2)");
+        PressKey(KeyEnd, Ctrl | Shift);
+        if (isDeleted)
+            PressKey(ZQ::Types::KeyDelete);
+        Type(L"new");
+        EXPECT_TRUE(Becomes(AllOf(HasSubstr("<td>Dear Sam,<br>new"), Not(HasSubstr("thanks")))));
+    }
+}
+
 // The items may have been pasted from an office program, and the Tab key indents the lines.
 TEST_F(ContentTest, WhatIsPastedIntoALineStaysInIt) {
     for (const char* html : {"<b>new</b>", "<p>new</p>"})

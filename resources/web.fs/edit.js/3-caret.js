@@ -114,6 +114,20 @@ const Caret = {
         return this.select(part);
     }
   },
+  // From within a table to the end of the mail, the edge behind the table is marked. The engine would delete the words, but go on
+  // marking the cells: nothing could be written there, and sometimes no undoing brings the words back.
+  keepOffEdge() {
+    const marked = this.range?.cloneRange(), last = marked?.endContainer.childNodes[marked.endOffset - 1];
+    if (!last?.contains(marked.startContainer) || !elementOf(marked.startContainer).closest('td, th'))
+      return;
+    const isSeen = node => node.matches?.('br, img') || /[^ \t\r\n]/.test(node.data ?? '');
+    const parts = document.createTreeWalker(last, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT,
+                                            node => isSeen(node) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP);
+    const end = parts.lastChild();
+    end?.data ? marked.setEnd(end, end.length) : marked.setEndAfter(end ?? last);
+    if (!marked.collapsed)
+      this.select(marked);
+  },
   // Puts it back to where the person was writing, unless that has gone.
   goBackTo({ startContainer: node, startOffset }) {
     if (node !== body && body.contains(node) && startOffset <= (node.data ?? node.childNodes).length)

@@ -174,6 +174,7 @@ const Paste = {
     const plain = this.plain || (text && html && !hasTags);
     const picture = [...data.files].find(file => file.type.startsWith('image/'));
     this.plain = false;
+    Caret.keepOffEdge();
     if (!plain && data.types.includes('text/html'))
       this.html(html, text);
     else if (!plain && picture)

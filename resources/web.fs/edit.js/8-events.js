@@ -33,7 +33,7 @@ function onKey(event) {
   else if (key === 'Delete' && !event.shiftKey && tableBelowEmptyLine())
     joinTable(tableBelowEmptyLine());
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
-    Steps.make(() => { Bulk.run('insertNewlineInQuotedContent'); Fit.watch(); });
+    Steps.make(() => { Caret.keepOffEdge(); Bulk.run('insertNewlineInQuotedContent'); Fit.watch(); });
   else if (key === 'Home' && Caret.isOnEmptyLine) // the engine would go to the top of the mail
     event.shiftKey || Caret.toFocus();
   else if (key === 'Ctrl+end' && !event.shiftKey && endsInQuote())
@@ -131,6 +131,8 @@ function leaveScript() {
 
 // Nothing is deleted unseen: a deletion that reaches for the folded quote opens it instead.
 function onBeforeInput(event) {
+  if (/^(insert|delete)/.test(event.inputType))
+    Caret.keepOffEdge();
   if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType))
     leaveScript();
   if (event.inputType === 'insertText')

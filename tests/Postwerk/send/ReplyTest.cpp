@@ -176,6 +176,13 @@ TEST_F(ReplyTest, ATableInTheMarginOfItsPageIsQuotedWhole) {
     EXPECT_THAT(quoted, HasSubstr(";padding-left:48px\"><div"));
 }
 
+// Else a box of a fixed height cuts off the last of them.
+TEST_F(ReplyTest, TheLinesOfAQuotedMailAreAsHighAsTheyWereRead) {
+    EXPECT_THAT(CEMailEditContent::GetQuotableText(
+                    *Receive("bob@example.org", "html", "<p style='color:#222'>text</p>")),
+                HasSubstr("hidden;line-height:normal\""));
+}
+
 // Else others read in the quote what the person hasn't.
 TEST_F(ReplyTest, ALongMailIsQuotedWithTheSheetThatHidesItsWords) {
     std::string lines;

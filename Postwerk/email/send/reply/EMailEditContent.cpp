@@ -25,6 +25,7 @@
 
 #include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/replace.hpp>
+#include <boost/regex.hpp>
 #include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
@@ -77,6 +78,15 @@ int FindMargin(std::string_view mail) {
     return static_cast<int>(std::ceil(margin));
 }
 
+// As in the reading pane (see common/frame.js), or boxes of a fixed height would cut off what they show
+// there.
+const char* LineHeightOf(const std::string& mail) {
+    static const boost::regex kOwnColors(
+        R"([\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=])",
+        boost::regex::icase);
+    return boost::regex_search(mail, kOwnColors) ? "normal" : "1.57";
+}
+
 // A mail may draw over what stands around it. Whoever reads the answer must see the person's words, whatever
 // they answer, so a quoted mail is cut off at its edges. One that is too wide can be scrolled, if it reads
 // from the right only where its place does so, too.
@@ -86,7 +96,7 @@ std::string OwnPlaceFor(const std::string& mail) {
         wrapper.find(R"( dir="rtl")") != wrapper.npos || wrapper.find("direction:rtl") != wrapper.npos;
     const int margin = FindMargin(mail);
     return std::string("<div") + (readsFromRight ? R"( dir="rtl")" : "") +
-           R"( style="overflow-x:auto;overflow-y:hidden)" +
+           R"( style="overflow-x:auto;overflow-y:hidden;line-height:)" + LineHeightOf(mail) +
            (margin > 0 ? ";padding-left:" + std::to_string(margin) + "px" : "") + "\">";
 }
 

@@ -118,7 +118,8 @@ export class Fitter {
             this.#body.style.minWidth = '';
     }
 
-    // What is centred and wider than the page runs out to both sides, and nobody could scroll to its beginning.
+    // What is centred and wider than the page runs out to both sides, and nobody could scroll to its beginning. Where others have
+    // written beside it, the page gets no wider than that what they have centred stays in sight, such as a company's warning.
     #takeInCentred(width) {
         if (!this.#styles.centres)
             return;
@@ -130,8 +131,9 @@ export class Fitter {
             this.#root.dir = side;
             return whole - page;
         };
+        const widest = this.#body.querySelector('.zorvan-page') ? 1.5 * width / SMALLEST_ZOOM : Infinity;
         const lost = lostAt(page);
-        if (lost > 0 && lostAt(page + 2 * lost) > 0) // it isn't centred, but pulled out
+        if (lost > 0 && page + 2 * lost < widest && lostAt(page + 2 * lost) > 0) // it isn't centred, but pulled out
             lostAt(page);
     }
 

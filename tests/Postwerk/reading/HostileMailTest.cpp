@@ -396,6 +396,20 @@ TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
     }
 }
 
+// The page got as wide as a stranger's text, and a warning in its middle stood far beyond the edge.
+TEST_F(HostileMail, PutsNoTextOfOthersInItOutOfSight) {
+    for (const auto& [width, isWhole] : {std::pair("20000", false), std::pair("900", true)}) {
+        pane.ShowMail(Add(Html("<div class=\"zorvan-page\"><center><b>Beware</b></center></div><div "
+                               "class=\"zorvan-page\"><div style=\"display:flex;justify-content:center\"><p "
+                               "style=\"flex:none;width:" +
+                               std::string(width) + "px\">Hello</p></div></div>")));
+        const std::string place = "(words => frames()[0].querySelector(words).getBoundingClientRect())";
+        EXPECT_TRUE(pane.page.Becomes(
+            place + "('b').right * (frames()[0].body.style.zoom || 1) < $('iframe').clientWidth"));
+        EXPECT_EQ(pane.page.Eval(place + "('p').left >= 0"), isWhole ? "true" : "false");
+    }
+}
+
 // No other mail would be shown for minutes.
 TEST_F(HostileMail, MayHaveAWordWithoutEnd) {
     for (const std::string& word : {Repeat("ภาษาไทย", 50'000), "a" + Repeat("\u0301", 200'000)}) {

@@ -87,6 +87,20 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     EXPECT_THAT(html, HasSubstr("<body><div style=\"font-family:DejaVu Sans;font-size:14pt\">"));
 }
 
+TEST_F(ReplyTest, AQuickReplyTellsWhichLinesReadFromTheRight) {
+    const int id = Receive("bob@example.org")->GetRecordId();
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
+        Json::object{{"emailId", id},
+                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
+                     {"subject", "Re: Question"},
+                     {"body", "See you!<br>&nbsp;12: שלום, Ann!<br><br>مرحبا."}}));
+    const auto reply = ReadWithPython(WaitForMail("bob@example.org"));
+    EXPECT_THAT(
+        boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
+        HasSubstr(
+            R"(<div>See you!<br><div dir="rtl">&nbsp;12: שלום, Ann!</div><br><div dir="rtl">مرحبا.</div></div>)"));
+}
+
 // The line above the quote is the person's own, and the pane has no room for all of a long name.
 TEST_F(ReplyTest, AQuickReplyRepeatsNoMoreOfTheSendersNameThanIsShown) {
     const auto mail = Receive("\"Wim Example, Head of the Department for Very Long Names and Titles,\r\n"

@@ -26,6 +26,8 @@
 #include "platform/json11/Json.h"
 
 #include <boost/algorithm/string.hpp>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
 
 #include <algorithm>
 
@@ -78,6 +80,35 @@ draft_ptr NewDraft(const context_ptr& context, const std::string& html,
     draft->SetBody(html, "");
     draft->SetSendingContent(html);
     return draft;
+}
+
+bool ReadsFromRight(std::string_view line) {
+    for (std::size_t at = 0; at < line.size();) {
+        UChar32 letter = 0;
+        U8_NEXT(line.data(), at, line.size(), letter);
+        if (letter == '&') // such as "&nbsp;"
+            at = std::min(line.find(';', at), line.size());
+        else if (u_isalpha(letter))
+            return u_charDirection(letter) == U_RIGHT_TO_LEFT ||
+                   u_charDirection(letter) == U_RIGHT_TO_LEFT_ARABIC;
+    }
+    return false;
+}
+
+// In the field each line runs as its first letter does. A recipient's program must be told.
+std::string WithDirections(std::string html) {
+    constexpr std::string_view kLineEnd = "<br>";
+    const std::string_view typed = ReplyUtils::TypedInto(html);
+    if (typed.empty())
+        return html;
+    const std::size_t start = typed.data() - html.data(), size = typed.size() + kLineEnd.size();
+    std::string lines;
+    for (std::string_view rest = std::string_view(html).substr(start, size); !rest.empty();) {
+        const std::string line(rest.substr(0, rest.find(kLineEnd)));
+        lines += ReadsFromRight(line) ? R"(<div dir="rtl">)" + line + "</div>" : line + "<br>";
+        rest.remove_prefix(line.size() + kLineEnd.size());
+    }
+    return html.replace(start, size, lines);
 }
 
 // As the editor does with a mail from a window.
@@ -224,7 +255,7 @@ bool CEMailReplyManager::FastReply(const json11::Json& info, const std::string& 
     const std::string html =
         boost::erase_first_copy(draft->GetBody(), AwaitedText::MarkFor(info["emailId"].int_value()));
     draft->SetBody(html, "");
-    draft->SetSendingContent(html);
+    draft->SetSendingContent(WithDirections(html));
     if (!key.empty())
         m_sent[key] = typed;
     Send(GetContext(), draft);

@@ -1652,6 +1652,11 @@ TEST_F(ContentTest, EachParagraphRunsAsItsLettersDo) {
     EXPECT_THAT(Content().handled, AllOf(HasSubstr("<div>hi</div><div dir=\"rtl\">שלום!</div>"),
                                          HasSubstr("<blockquote type=\"cite\"><div>שלום</div>")));
     EXPECT_TRUE(Content().asLoaded);
+    const std::string quote = R"(<blockquote type="cite">שלום</blockquote>)";
+    Load("<div>" + quote + "hi<br>שלום, <b>Ann</b>!<br>" + quote + "שלום</div>!שלום");
+    EXPECT_THAT(Content().handled,
+                HasSubstr("<div>" + quote + R"(hi<br><div dir="rtl">שלום, <b>Ann</b>!</div>)" + quote +
+                          R"(<div dir="rtl">שלום</div></div><div dir="rtl">!שלום</div></div>)"));
     PasteHtml("<p><span style='font-family:Wingdings'>l</span> item</p>");
     EXPECT_TRUE(Becomes(HasSubstr("●")));
 }

@@ -192,10 +192,31 @@ function takePictures(root) {
 // Here each paragraph runs as its first letter does. A recipient's program must be told.
 function tellDirections(root) {
   const blocks = 'address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, td, th, ul';
+  const readsFromRight = text => /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text);
+  frameLines(root, blocks, readsFromRight);
   for (const block of root.querySelectorAll(blocks)) {
     const isLine = !block.querySelector(blocks) || block.matches('ul, ol');
-    if (isLine && !block.dir && !isQuoted(block) && /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(block.textContent))
+    if (isLine && !block.dir && !isQuoted(block) && readsFromRight(block.textContent))
       block.dir = 'rtl';
+  }
+}
+
+// What is written between two parts of a quote, or in place of all of a mail, has no element of its own.
+function frameLines(root, blocks, isMeant) {
+  const endsLine = node => node instanceof Element && (node.matches(`${blocks}, br, hr`) || node.querySelector(blocks));
+  for (const place of [root, ...root.querySelectorAll('div')]) {
+    if (isQuoted(place) || place.closest('[dir]') || (place !== root && !place.querySelector(blocks)))
+      continue;
+    const lines = [[]];
+    for (const node of place.childNodes)
+      endsLine(node) ? lines.push([]) : lines.at(-1).push(node);
+    for (const line of lines.filter(line => isMeant(line.map(node => node.textContent).join('')))) {
+      const frame = workshop.createElement('div'), end = line.at(-1).nextSibling;
+      line[0].before(frame);
+      frame.append(...line);
+      if (end?.nodeName === 'BR')
+        end.remove();
+    }
   }
 }
 

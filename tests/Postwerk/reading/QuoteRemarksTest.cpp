@@ -104,11 +104,16 @@ TEST(QuoteRemarks, AreLookedForInTheMailThatIsAnswered) {
     EXPECT_FALSE(HasRemarks(Html("<p>Nein.</p><div data-quoted>" +
                                  boost::replace_all_copy(line, "10:05", "09:20 Uhr") + first + "</div>"),
                             {Html(below), first}));
-    // One that was answered between its lines holds the date of that day, as does the line above it.
-    const std::string between = "<p>Gut.</p>" + kHead + With(" Ja", kQuestions);
-    EXPECT_FALSE(HasRemarks(Html("<p>Danke.</p><div data-quoted>" +
-                                 boost::replace_all_copy(kHead, "09:11", "09:40") + between + "</div>"),
-                            {Html(between)}));
+    // One that was answered between its lines holds the date of that day, as does the line above it, and the
+    // same people and subject.
+    for (const char* subject : {"AW: Rohbau", "AW: Rohbau des Kindergartens in der Neustadt"}) {
+        const std::string head = boost::replace_all_copy(kHead, "AW: Rohbau", subject),
+                          between = "<p>Gut.</p>" + head + With(" Ja", kQuestions);
+        EXPECT_FALSE(HasRemarks(Html("<p>Danke.</p><div data-quoted>" +
+                                     boost::replace_all_copy(head, "09:11", "09:40") + between + "</div>"),
+                                {Html(between)}))
+            << subject;
+    }
     // What was said elsewhere is said anew here.
     EXPECT_TRUE(HasRemarks(answer(With(" Reichen 14 t Stahl?", kQuestions)), {first}));
 }

@@ -319,8 +319,8 @@ private:
         const std::size_t ownEnd = m_mail.quoteBegin > 0 ? m_mail.quoteBegin : m_known.size();
         tryAt(0);
         for (std::size_t place = kSure; place + kSure <= std::min(ownEnd, kLongestBanner); place += kSure)
-            if (m_start == kNone || std::ranges::none_of(m_known.substr(place, kSure), IsDigit))
-                tryAt(place); // a date of the same day may stand above the quote
+            if (m_start == kNone || top.find(m_known.substr(place, kSure), m_start) == kNone)
+                tryAt(place); // else only the lines above the quote are like the mail's own
         for (std::size_t place = m_startInMail; place-- > 0;)
             tryAt(place);
         // A remark may stand behind the first words. Two quotes' first lines only begin alike, and one stands

@@ -29,6 +29,7 @@ style.replaceSync(`
     .print-body * { page: auto !important; } /* Text processors name theirs, and each name would begin a new page. */
     .print-body img:where(:not([background])) { max-width: 100%; }
     .print-body img[target] { height: auto !important; }
+    :where(.print-body blockquote[type=cite]) { margin: 0; padding-inline-start: 12px; border-inline-start: 2px solid var(--gray5); }
     /* The words of a long exchange would have no room left. */
     .print-body ${'blockquote '.repeat(12)} { margin-inline: 0 !important; padding-inline: 0 !important; border-inline: 0 !important; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }

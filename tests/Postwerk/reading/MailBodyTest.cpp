@@ -467,12 +467,16 @@ TEST_F(MailBody, IsMadeReadyForPaperByFewLooksAtItsPictures) {
               "true");
 }
 
-// Its last words stood below each other, letter by letter.
+// Its last words stood below each other, letter by letter, and did so within nine quotes of programs that
+// don't say how far each is set in.
 TEST_F(MailBody, IsPrintedWithRoomForTheWordsOfALongExchange) {
-    const Paper paper(account.Context(),
-                      Add(Html(Repeat("<blockquote style=\"margin:0 0 0 6px;padding-left:7px\">", 50) +
-                               "<p>Friday</p>" + Repeat("</blockquote>", 50))));
-    EXPECT_TRUE(paper.page.Becomes("$('.print-body p')?.clientWidth > 300"));
+    for (const auto& [quote, count] :
+         {std::pair("<blockquote style=\"margin:0 0 0 6px;padding-left:7px\">", 50),
+          std::pair("<blockquote type=\"cite\">", 9)}) {
+        const Paper paper(account.Context(),
+                          Add(Html(Repeat(quote, count) + "<p>Friday</p>" + Repeat("</blockquote>", count))));
+        EXPECT_TRUE(paper.page.Becomes("$('.print-body p')?.clientWidth > 300")) << quote;
+    }
 }
 
 // An invoice that was laid out for the paper left one empty, below the lines that say whose it is.

@@ -37,8 +37,7 @@ function floatsIn(box) {
     const {direction, paddingLeft, paddingRight, paddingTop} = getComputedStyle(box), {left, top} = box.getBoundingClientRect();
     const [side, otherSide, way] = direction === 'rtl' ? ['right', 'left', -1] : ['left', 'right', 1];
     const width = box.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
-    // Each is a little wider than it was, or a word that just fits would begin a new line, and overlaps the next by a pixel.
-    const share = length => `${(length + .1) / width * 100}%`;
+    const share = length => `${length / width * 100}%`;
     const mostAbove = 100; // what stands in the middle beside long words would begin on a page of its own
     const start = left + box.clientLeft + parseFloat(paddingLeft) + (way < 0 ? width : 0), rules = new Map;
     let before = start, above = top + box.clientTop + parseFloat(paddingTop), below = above;
@@ -51,11 +50,13 @@ function floatsIn(box) {
             [before, above] = [start, below];
         if (place.top < above - 1)
             return;
+        // Each is a little wider than it was, or a word that just fits would begin a new line. But it takes a little less room, or
+        // the last of them would.
         rules.set(item, {'float': side, 'clear': isNewLine ? side : 'none', 'box-sizing': 'border-box',
-                         'width': share(place.width), 'min-width': '0', 'max-width': 'none',
-                         'margin': `${Math.min(place.top - above, mostAbove)}px -1px 0`,
+                         'width': `calc(${share(place.width)} + .1px)`, 'min-width': '0', 'max-width': 'none',
+                         'margin': `${Math.min(place.top - above, mostAbove)}px -.2px 0`,
                          [`margin-${side}`]: share((place[side] - before) * way)});
-        before = place[otherSide] - way;
+        before = place[otherSide];
         below = Math.max(below, place.bottom);
     }
     // By its own content, a cell would now become too narrow.

@@ -374,6 +374,24 @@ TEST_F(MailBody, IsPrintedWithTheColumnsOfALongFlexibleBoxBesideEachOther) {
     }
 }
 
+// On some papers the last one stood below the others, as the engine had rounded their widths.
+TEST_F(MailBody, IsPrintedWithManyColumnsOfALongGridBesideEachOther) {
+    for (const int columns : {5, 7}) {
+        const Paper paper(
+            account.Context(),
+            Add(Html("<div style=\"display:grid;grid-template-columns:" + Repeat("1fr ", columns) + "\">" +
+                     Repeat("<p style=\"height:900px\"></p>", columns) + "</div>")));
+        EXPECT_TRUE(paper.page.Becomes("$('.print-body p')?.style.float", "left")) << columns;
+        EXPECT_EQ(
+            paper.page.Eval("[650, 657.64, 679.92, 933.5].filter(width => {"
+                            "$('.print-body').style.width = `${width}px`;"
+                            "return new Set([...$$('.print-body p')].map(box => box.offsetTop)).size > 1; "
+                            "}).length"),
+            "0")
+            << columns;
+    }
+}
+
 TEST_F(MailBody, IsPrintedWithALongFlexibleBoxAsWideInItsCell) {
     const Paper paper(
         account.Context(),

@@ -13,7 +13,7 @@ style.replaceSync(`
     .name:not(:empty) + .address::before { content: ' <'; }
     .name:not(:empty) + .address::after { content: '>'; }
     /* What the program says stands above the mail, which draws nothing there, however it pulls itself upwards. */
-    .print-body { display: flow-root; zoom: var(--zoom); clip-path: inset(0 -100vmax -1000000px);
+    .print-body { display: flow-root; box-sizing: border-box; zoom: var(--zoom); clip-path: inset(0 -100vmax -1000000px);
                   --zoom: var(--fit, 1); --page: none; }
     @media print { .print-body { --page: calc(94vh / var(--zoom)); } }
     /* The engine gives the paper's width in points here. A5 that lies across is as wide as A4 upright. */

@@ -11,9 +11,12 @@ function makeRoom() {
     breakColumns();
     breakFlexible();
     keepTogether(fit);
-    // What has got its own width above may be too wide for small paper.
-    const small = body.style.getPropertyValue('--fit-small');
-    body.style.setProperty('--fit-small', Math.min(small, SMALL_PAPER / widthAt(SMALL_PAPER)));
+    // What has got its own width above may be too wide for small paper, or gets too little of it for its words.
+    const enough = PAPER / fit;
+    let narrow = SMALL_PAPER / body.style.getPropertyValue('--fit-small');
+    for (let more = 0, missing; narrow < enough && (missing = widthAt(narrow) - narrow) > 1; more += 60)
+        narrow = Math.min(narrow + missing + more, enough);
+    body.style.setProperty('--fit-small', SMALL_PAPER / narrow);
     body.style.width = '';
     body.style.setProperty('--fit', fit);
 }

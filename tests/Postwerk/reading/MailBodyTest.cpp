@@ -538,6 +538,17 @@ TEST_F(MailBody, IsPrintedWithAllColumnsOfATableOnSmallPaper) {
     }
 }
 
+// What stands beside a long column can't become as narrow as the paper.
+TEST_F(MailBody, IsPrintedWithThePricesBesideALongColumnOnSmallPaper) {
+    const Paper paper(account.Context(),
+                      Add(Html("<div style=\"display:flex\"><p style=\"width:100%;height:900px\"></p>"
+                               "<b style=\"white-space:nowrap\">24.99 EUR</b></div>")));
+    EXPECT_TRUE(paper.page.Becomes("(body => { const fit = body?.style.getPropertyValue('--fit-small');"
+                                   "if (fit) body.style.width = `${415 / fit}px`;"
+                                   "return !!fit && body.scrollWidth <= body.clientWidth + 1; })"
+                                   "($('.print-body'))"));
+}
+
 // The engine cuts boxes in a line through at the end of a page.
 TEST_F(MailBody, IsPrintedWithALongColumnThatBreaksBetweenItsLines) {
     const std::string column = "<div style=\"display:inline-block;vertical-align:top;width:";

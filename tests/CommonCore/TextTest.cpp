@@ -43,6 +43,14 @@ TEST(LookOfName, IsOneForNamesThatPeopleTakeForEachOther) {
         EXPECT_EQ(Varnu::LookOfName(name) == Varnu::LookOfName(other), same) << name << " " << other;
 }
 
+// Else a stranger is found alone who writes the friend's name without accents.
+TEST(IsInName, FindsANameThatIsTypedWithoutItsAccents) {
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"Zo\u00eb M\u00fcller", "zoe mu", true}, {"\u0141ukasz", "Luk", true}, {"Zoe", "Zo\u00eb", false}};
+    for (const auto& [name, typed, found] : cases)
+        EXPECT_EQ(Varnu::IsInName(name, typed), found) << name << " " << typed;
+}
+
 TEST(AnyFormatString, FillsNumberedPlaceholders) {
     EXPECT_EQ(AnyFormatString("%2%-%1% %2% 100%%", "a", std::string("b")), "b-a b 100%");
     EXPECT_EQ(AnyFormatString("%1$.1f M", 1.25f), "1.2 M");

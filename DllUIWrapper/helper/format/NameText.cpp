@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
+#include "DllUIWrapper/helper/format/WithoutAccents.h"
 
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/erase.hpp>
@@ -121,9 +122,13 @@ std::vector<std::string> WordsOf(const std::string& look) {
     return words;
 }
 
+std::string NameAsTyped(const std::string& name, const std::string& typed) {
+    return IsAscii(typed) ? WithoutAccents(SmallName(name)) : SmallName(name);
+}
+
 bool IsInName(const std::string& name, const std::string& typed) {
     return AsciiText::ContainsNoCase(name, typed) ||
-           (!IsAscii(typed) && !IsAscii(name) && SmallName(name).find(SmallName(typed)) != std::string::npos);
+           (!IsAscii(name) && NameAsTyped(name, typed).find(SmallName(typed)) != std::string::npos);
 }
 
 } // namespace Varnu

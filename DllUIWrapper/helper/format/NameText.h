@@ -22,6 +22,8 @@ std::string SmallName(const std::string& name);
 std::string LookOfName(const std::string& name);
 // Of a look, without the signs between and around them.
 std::vector<std::string> WordsOf(const std::string& look);
+// In small letters, and without accents where the person has typed none: "Zoe" finds "Zoë".
+std::string NameAsTyped(const std::string& name, const std::string& typed);
 // Whether a name holds what a person has typed to find it.
 bool IsInName(const std::string& name, const std::string& typed);
 

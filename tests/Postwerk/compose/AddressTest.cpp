@@ -421,6 +421,7 @@ TEST_F(AddressTest, AMatchAtTheBeginningOfAWordIsSuggestedBeforeOthers) {
         {"lopez", "", "maria.lopez@example.org", true},   {"ma", "Bob", "bob@mail.example", false},
         {"小明", "王小明", "wang@example.org", true},     // names without blanks
         {"óscar", "Lopez, Óscar", "l@example.org", true}, // whatever the case
+        {"oscar", "Lopez, Óscar", "l@example.org", true}, // as many type it
         {"beth", "Elizabeth", "liz@example.org", true},   // the address book knows her so, too
         {"beth", "Elizabeth", "e@example.org", false},
     };

@@ -1,11 +1,11 @@
 #include "Postwerk/email/store/fulltext/SearchIndexFile.h"
 
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/format/WithoutAccents.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
 #include "Postwerk/email/store/fulltext/SearchQuery.h"
-#include "Postwerk/email/store/fulltext/WithoutAccents.h"
 #include "Postwerk/email/store/fulltext/WordsWithin.h"
 #include "Postwerk/email/store/query/Queries.h"
 

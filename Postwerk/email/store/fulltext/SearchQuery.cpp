@@ -2,7 +2,7 @@
 
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
-#include "Postwerk/email/store/fulltext/WithoutAccents.h"
+#include "DllUIWrapper/helper/format/WithoutAccents.h"
 #include "Postwerk/email/store/query/Queries.h"
 
 #include <cctype>

@@ -264,7 +264,7 @@ recipient_ptr Action::FindOnly(const boost::shared_ptr<CEMailContext>& context, 
             only = only ? only : item; // as Return takes the first
         }
     // "Lee" may be the beginning of "Lee, Ben".
-    if (!only || !(SmallName(only->GetDisplayName()) + " ").starts_with(text + " "))
+    if (!only || !(NameAsTyped(only->GetDisplayName(), text) + " ").starts_with(text + " "))
         return nullptr;
     return only;
 }

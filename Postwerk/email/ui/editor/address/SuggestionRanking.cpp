@@ -73,7 +73,7 @@ bool CSuggestionRanking::__BeginsWord(const std::string& name, const std::string
     constexpr std::string_view kBetweenWords = " .,-_+'\"(";
     constexpr unsigned char kEastAsian = 0xE3; // from here on; there, names are written without blanks
     const bool isWord = !m_text.empty() && static_cast<unsigned char>(m_text.front()) >= kEastAsian;
-    for (const auto& [text, end] : {std::pair(SmallName(name), std::string::npos),
+    for (const auto& [text, end] : {std::pair(NameAsTyped(name, m_text), std::string::npos),
                                     std::pair(AsciiText::Lower(address), address.find('@'))})
         for (std::size_t at = text.find(m_text); at < end; at = text.find(m_text, at + 1))
             if (isWord || at == 0 || kBetweenWords.find(text[at - 1]) != kBetweenWords.npos ||

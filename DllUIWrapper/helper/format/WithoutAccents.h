@@ -2,10 +2,10 @@
 
 #include <string>
 
-namespace Varnu::PluginNS {
+namespace Varnu {
 
 // Latin, Greek and Arabic words as many people type them: "İzmir" as "Izmir", "Łódź" as "Lodz", "Ｗｅｂ" as
 // "Web". UTF-8; any thread.
 std::string WithoutAccents(const std::string& text);
 
-} // namespace Varnu::PluginNS
+} // namespace Varnu

@@ -1,4 +1,4 @@
-#include "Postwerk/email/store/fulltext/WithoutAccents.h"
+#include "DllUIWrapper/helper/format/WithoutAccents.h"
 
 #include <unicode/normalizer2.h>
 #include <unicode/unistr.h>
@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cctype>
 
-namespace Varnu::PluginNS {
+namespace Varnu {
 
 namespace {
 
@@ -41,4 +41,4 @@ std::string WithoutAccents(const std::string& text) {
     return U_SUCCESS(error) ? typed : text;
 }
 
-} // namespace Varnu::PluginNS
+} // namespace Varnu

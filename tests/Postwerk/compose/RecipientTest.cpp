@@ -747,6 +747,7 @@ TEST_F(RecipientTest, NoStrangerGoesByPartOfAFriendsName) {
     for (const auto& [address, name] :
          {std::pair("wang@friend.example", "\u738b\u5efa\u56fd\uff08\u8d22\u52a1\u90e8\uff09"),
           {"yamada@friend.example", "\u5c71\u7530 \u592a\u90ce"},
+          {"jose@friend.example", "Jos\u00e9 Ga\u0142a"},
           {"sam@friend.example", "Sam Okafor"}}) {
         account.AddMail({.folderId = inbox, .from = address});
         account.Write([&](auto& store) {
@@ -757,15 +758,16 @@ TEST_F(RecipientTest, NoStrangerGoesByPartOfAFriendsName) {
     }
     Write(sent, "wang@friend.example");
     Write(sent, "yamada@friend.example");
+    Write(sent, "jose@friend.example");
     Write(sent, "sam@friend.example", "<asks@friend.example>");
     Compose window(account.Context());
     window.TypeInto("to", L"\u738b\u5efa\u56fd <wang@friend.example>;\u738b\u5efa\u56fd\u7ecf\u7406 "
                           L"<a@evil.example>;\u5efa\u56fd <b@evil.example>;\u738b\u5c0f\u660e <c@x.example>;"
                           L"Sam Okafor <sam@friend.example>;Mr Okafor <d@evil.example>;Ann Okafor "
-                          L"<ann@x.example>;");
-    EXPECT_THAT(window.Tokens("to"),
-                ElementsAre(L"\u738b\u5efa\u56fd", L"a@evil.example", L"b@evil.example",
-                            L"\u738b\u5c0f\u660e", L"Sam Okafor", L"d@evil.example", L"Ann Okafor"));
+                          L"<ann@x.example>;Jose Gala <g@evil.example>;Jose Gomez <gomez@x.example>;");
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"\u738b\u5efa\u56fd", L"a@evil.example", L"b@evil.example",
+                                                 L"\u738b\u5c0f\u660e", L"Sam Okafor", L"d@evil.example",
+                                                 L"Ann Okafor", L"g@evil.example", L"Jose Gomez"));
     window.TypeInto("cc", L"\u738b\u5efa\u56fd \u5de5\u4f5c <e@evil.example>;\u5c71\u7530\u592a\u90ce "
                           L"<f@evil.example>;\u674e\u660e\uff08\u8d22\u52a1\u90e8\uff09 <li@x.example>;"
                           L"\u5c71\u7530 \u82b1\u5b50 <hanako@x.example>;");

@@ -70,6 +70,18 @@ bool AsksForArea(const std::string& property, CssTokens value) {
            });
 }
 
+// Nobody needs a thousand columns of a grid. Where a mail has some such, the engine takes a minute.
+bool RepeatsOften(CssTokens value) {
+    const bool isLong = value.size() > 20;
+    for (; !value.empty(); value = value.subspan(1))
+        if (value[0].kind == CssToken::Function && Lower(value[0].text) == "repeat") {
+            const CssTokens count = TrimBlanks(value.subspan(1));
+            if (isLong || count.empty() || count[0].kind != CssToken::Number || count[0].text.size() > 2)
+                return true;
+        }
+    return false;
+}
+
 // As a list's marks and the signs around a quotation can. Few programs would show them to others.
 bool WritesWords(const std::string& property, CssTokens value) {
     return property.find("font") == property.npos && property != "content" &&
@@ -79,7 +91,8 @@ bool WritesWords(const std::string& property, CssTokens value) {
 bool IsAllowedFunction(const std::string& name) {
     return IsPlainCssName(name) &&
            ((name.ends_with("-gradient") && name.find("repeating-") == name.npos) || // nor countless stripes
-            IsOneOf(name, {"rgb", "rgba", "hsl", "hsla", "hwb", "calc", "from", "to", "color-stop"}));
+            IsOneOf(name, {"rgb", "rgba", "hsl", "hsla", "hwb", "calc", "from", "to", "color-stop", "repeat",
+                           "minmax"}));
 }
 
 // None that follows the window, or one that others may know: by these, a word of no size could be read where
@@ -152,7 +165,8 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
         if (!IsAllowedProperty(property) || (mayStand && !mayStand(property)))
             continue;
         if (rest.size() > kLongestValue || (HasUrl(rest) && (mayStand || property == "cursor")) ||
-            CutsWords(property, rest) || WritesWords(property, rest) || AsksForArea(property, rest))
+            CutsWords(property, rest) || WritesWords(property, rest) || AsksForArea(property, rest) ||
+            RepeatsOften(rest))
             continue;
         // The ground that it stands on remains, or white words would stand on white.
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,

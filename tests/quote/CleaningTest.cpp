@@ -233,6 +233,11 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",
               "font:1px &quot;A b&quot;;top:0"},
              {"grid-template-columns:1fr 2fr", "grid-template-columns:1fr 2fr"},
+             {"grid-template-columns:repeat( 7,minmax(0,1fr))",
+              "grid-template-columns:repeat( 7,minmax(0,1fr))"},
+             {"grid-template-rows:1px repeat(100,1px);grid:Repeat(auto-fill,1px)/1px;"
+              "grid-template-columns:repeat(99,1px 1px 1px 1px 1px 1px 1px 1px 1px);top:0",
+              "top:0"},
              // All would lie in one place, as the names of a grid's areas are lost.
              {"grid-area:head;grid-row:span 2!important;grid-column:1/-1",
               "grid-row:span 2!important;grid-column:1/-1"},

@@ -11,10 +11,11 @@ function makeRoom() {
     breakColumns();
     breakFlexible();
     keepTogether(fit);
-    // What has got its own width above may be too wide for small paper, or gets too little of it for its words.
-    const enough = PAPER / fit;
+    // What has got its own width above may be too wide for small paper, or gets too little of it for its words. A box that is wider
+    // than the page by its edges is so at any width, and would only get smaller letters.
+    const enough = PAPER / fit, always = Math.max(0, widthAt(enough) - enough);
     let narrow = SMALL_PAPER / body.style.getPropertyValue('--fit-small');
-    for (let more = 0, missing; narrow < enough && (missing = widthAt(narrow) - narrow) > 1; more += 60)
+    for (let more = 0, missing; narrow < enough && (missing = widthAt(narrow) - narrow) > always + 1; more += 60)
         narrow = Math.min(narrow + missing + more, enough);
     body.style.setProperty('--fit-small', SMALL_PAPER / narrow);
     body.style.width = '';

@@ -549,6 +549,13 @@ TEST_F(MailBody, IsPrintedWithThePricesBesideALongColumnOnSmallPaper) {
                                    "($('.print-body'))"));
 }
 
+// No width makes a box fit that is wider than the page by its edges. Its letters became smaller for nothing.
+TEST_F(MailBody, IsPrintedInItsOwnSizeWithAnEdgeAroundItOnSmallPaper) {
+    const Paper paper(account.Context(),
+                      Add(Html("<div style=\"width:100%;border:1px solid\"><p>Hello</p></div>")));
+    EXPECT_TRUE(paper.page.Becomes("$('.print-body')?.style.getPropertyValue('--fit-small')", "1"));
+}
+
 // The engine cuts boxes in a line through at the end of a page.
 TEST_F(MailBody, IsPrintedWithALongColumnThatBreaksBetweenItsLines) {
     const std::string column = "<div style=\"display:inline-block;vertical-align:top;width:";

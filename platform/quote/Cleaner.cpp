@@ -140,8 +140,8 @@ bool IsHeading(std::string_view tag) {
     return IsOneOf(tag, {"h1", "h2", "h3", "h4", "h5", "h6"});
 }
 
-// Its ground covers no lines beside it, and all that it holds.
-constexpr const char* kShapeOfButton = "display:inline-block";
+// Its ground covers no lines beside it, and all that it holds. What is as wide as its cell stays within it.
+constexpr const char* kShapeOfButton = "display:inline-block;box-sizing:border-box";
 
 class Cleaner {
 public:

@@ -100,16 +100,16 @@ TEST(Cleaning, DropsWhatCouldActOrReachOut) {
 TEST(Cleaning, KeepsTheGroundOfAButton) {
     EXPECT_EQ(
         Inside("<button style='background:#06c'><a href=https://example.org style='color:#fff'>Confirm"),
-        R"(<span style="display:inline-block;background:#06c">)"
+        R"(<span style="display:inline-block;box-sizing:border-box;background:#06c">)"
         R"(<a href="https://example.org" style="color:#fff">Confirm</a></span>)");
     for (const auto& [html, clean] : Cases{
              {"<style>button{background:#06c}</style><button><a href=#n style=color:#fff>x</a></button>",
               R"(<span class="zorvan-mail-button"><a href="#n" style="color:#fff">x</a></span>)"
-              "<style>.zorvan-mail-7 .zorvan-mail-button{display:inline-block}"
+              "<style>.zorvan-mail-7 .zorvan-mail-button{display:inline-block;box-sizing:border-box}"
               ".zorvan-mail-7 .zorvan-mail-button{background:#06c}</style>"},
              {"<style>button.a{background:#06c}.a{color:#fff}</style><button class=a>x</button>",
               R"(<span class="a zorvan-mail-button">x</span>)"
-              "<style>.zorvan-mail-7 .zorvan-mail-button{display:inline-block}"
+              "<style>.zorvan-mail-7 .zorvan-mail-button{display:inline-block;box-sizing:border-box}"
               ".zorvan-mail-7 .zorvan-mail-button.a{background:#06c}.zorvan-mail-7 .a{color:#fff}</style>"},
              {"<a href=#n><input type=button value=Confirm></a><input type=submit value=Send>",
               R"(<a href="#n">Confirm</a>)"},

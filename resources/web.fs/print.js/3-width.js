@@ -27,6 +27,7 @@ function dropHeights() {
 // meant to be seen.
 function takeInMargin() {
     body.style.paddingLeft = '';
+    body.style.paddingRight = '';
     if (!/(margin|indent)[^:;]{0,20}:[^;"<}]{0,100}- ?[\d.]/i.test(body.innerHTML))
         return;
     const widest = 100, edge = body.getBoundingClientRect().left, range = new Range;
@@ -59,6 +60,15 @@ function widthAt(width) {
     return Math.max(...sides.map(side => (body.dir = side, body.scrollWidth)));
 }
 
+// A box with "width: 100%" and a padding is wider than any page by that, and the ends of its lines would be missing.
+function takeInEdges(width, missing) {
+    const most = 120, wider = width + most;
+    if (missing > most || Math.abs(widthAt(wider) - wider - missing) > 1)
+        return;
+    const side = body.scrollWidth > body.clientWidth ? 'paddingRight' : 'paddingLeft'; // what reads from the right runs out there
+    body.style[side] = `${parseFloat(body.style[side] || 0) + missing}px`;
+}
+
 // What can't become as narrow as the paper gets smaller on it.
 function fitPaper() {
     body.style.setProperty('--fit', 1);
@@ -72,6 +82,8 @@ function fitPaper() {
     const missing = widthAt(widest) - widest;
     if (missing > 0 && widthAt(widest + 2 * missing) <= widest + 2 * missing)
         widest += 2 * missing;
+    else if (missing > 0)
+        takeInEdges(widest, missing);
     body.style.setProperty('--fit', Math.min(1, PAPER / widest));
     body.style.setProperty('--fit-across', Math.min(1, PAPER_ACROSS / widest));
     body.style.setProperty('--fit-small', Math.min(1, SMALL_PAPER / (widest > PAPER ? widest : narrowest)));

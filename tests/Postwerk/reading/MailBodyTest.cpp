@@ -549,6 +549,20 @@ TEST_F(MailBody, IsPrintedWithThePricesBesideALongColumnOnSmallPaper) {
                                    "($('.print-body'))"));
 }
 
+// A price was printed without its last letters.
+TEST_F(MailBody, IsPrintedWithTheEndsOfTheLinesInABoxThatIsWiderThanAnyPage) {
+    for (const char* dir : {"ltr", "rtl"}) {
+        const Paper paper(account.Context(),
+                          Add(Html("<div dir=\"" + std::string(dir) +
+                                   "\"><div style=\"width:100%;padding:0 30px\"><p>24.99</p></div></div>")));
+        EXPECT_TRUE(paper.page.Becomes("(body => { if (!body?.style.getPropertyValue('--fit')) return false;"
+                                       "const {left, right} = body.getBoundingClientRect(),"
+                                       "box = $('.print-body p').parentElement.getBoundingClientRect();"
+                                       "return box.left >= left && box.right <= right; })($('.print-body'))"))
+            << dir;
+    }
+}
+
 // No width makes a box fit that is wider than the page by its edges. Its letters became smaller for nothing.
 TEST_F(MailBody, IsPrintedInItsOwnSizeWithAnEdgeAroundItOnSmallPaper) {
     const Paper paper(account.Context(),

@@ -11,7 +11,7 @@ const Clean = {
     span start title type valign width`.split(/\s+/)),
   measures: { border: 'border-width', cellpadding: 'padding', cellspacing: 'border-spacing', height: 'height', size: 'padding', width: 'width' },
   pictures: /^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i,
-  // Where an office program puts those of a copied text. Others would be refused when the mail takes them in, too.
+  // Where an office program puts those of a copied text. CPictureFiles::StoreFile refuses what leads to another file from there.
   officePictures: /^file:\/\/\/[^?#]*\/lu\w+\.tmp\/lu\w+_[\da-f]{12,16}\.(png|jpg|gif)$/,
   functions: /^(rgba?|hsla?|calc)$/, // nothing that draws: words could have the colour of what lies behind them
   mostStyle: 1e7, // in all, which no honest sheet comes near

@@ -35,6 +35,7 @@ TEST(LookOfName, IsOneForNamesThatPeopleTakeForEachOther) {
         {"Anna", "\u0410nna", true},            // a Cyrillic letter
         {"\u9ad8\u660e", "\u2fbc\u660e", true}, // a radical
         {"\u00c9mile", "E\u0301mile", true},
+        {"Jos\u00e9 Ga\u0142a", "Jose Gala", true}, // as many write it
         {"Li, Tom", "tom li", true},
         {"Ben", "Dan", false},
         {"\u9ad8\u660e", "\u9ad8\u5c71", false},

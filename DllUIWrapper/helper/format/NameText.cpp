@@ -94,7 +94,7 @@ std::string SmallName(const std::string& name) {
 
 std::string LookOfName(const std::string& name) {
     std::string look;
-    for (char letter : WithoutLookAlikes(SmallName(name))) {
+    for (char letter : WithoutAccents(WithoutLookAlikes(SmallName(name)))) {
         letter = letter == 'i' || letter == '1' || letter == '|' ? 'l' : letter == '0' ? 'o' : letter;
         const char last = look.empty() ? ' ' : look.back();
         if (last == 'r' && letter == 'n')

@@ -3,7 +3,6 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
-#include "DllUIWrapper/helper/format/WithoutAccents.h"
 #include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
@@ -33,7 +32,7 @@ static bool IsKnownAs(const IEMailAddressManager& index, const std::string& addr
 // Who answers to all would take somebody else of that name for a copy to themselves.
 static bool IsPersonsName(CEMailContext& context, const std::string& name, const std::string& address) {
     const auto wordsOf = [](const std::string& text) {
-        const auto words = WordsOf(WithoutAccents(LookOfName(text)));
+        const auto words = WordsOf(LookOfName(text));
         return std::set(words.begin(), words.end());
     };
     const std::string own = GetOwnAddress(context);

@@ -495,6 +495,8 @@ TEST_F(AddressTest, AStrangerIsToldFromWhomOnlyTheBookKnows) {
     EXPECT_EQ(WhoIsCalled(account.Context(), "Robert Lind", "robert@evil.example"), bearer_t::Another);
     EXPECT_EQ(WhoIsCalled(account.Context(), "Robert Lind", "robert@office.example"), bearer_t::Unclear);
     EXPECT_EQ(NameWithOrigin(account.Context(), "Robert Lind", "robert@office.example"), "Robert Lind");
+    book.Add("Jos\u00e9 Lima", {"jose@office.example"});
+    EXPECT_EQ(WhoIsCalled(account.Context(), "Jose Lima", "jose@evil.example"), bearer_t::Another);
 }
 
 // Privately one writes to Robert Lind, and at the office to many a Robert.

@@ -2,7 +2,6 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/NameText.h"
-#include "DllUIWrapper/helper/format/WithoutAccents.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
@@ -18,16 +17,11 @@ using address_t = IEMailAddressManager::address_t;
 
 namespace {
 
-// Many write a name without its accents.
-std::vector<std::string> PlainWords(const std::string& name) {
-    return WordsOf(WithoutAccents(LookOfName(name)));
-}
-
 // Of "Dr. Ann B. Lee (work)" and "Ann Lee | Paper Ltd" only "ann" and "lee".
 std::set<std::string> NameWords(const std::string& name) {
     constexpr std::string_view kTitles[] = {"mr", "mrs", "ms", "dr", "prof", "herr", "frau"};
-    const auto words = PlainWords(
-        name.substr(0, std::min({name.find_first_of("([|/"), name.find(" - "), name.find("\uff08")})));
+    const auto words = WordsOf(LookOfName(
+        name.substr(0, std::min({name.find_first_of("([|/"), name.find(" - "), name.find("\uff08")}))));
     std::set<std::string> own(words.begin(), words.end());
     std::erase_if(own, [&](const std::string& word) {
         return word.size() < 2 || std::ranges::find(kTitles, word) != std::end(kTitles);
@@ -102,7 +96,7 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
     GetWritings();
     const address_t known = GetEMailAddress(address);
     const auto own = NameWords(name);
-    const auto all = PlainWords(name);
+    const auto all = WordsOf(LookOfName(name));
     std::map<int, int> shared;
     for (const std::string& word : std::set(all.begin(), all.end())) {
         const bool isAlone = own.size() == 1 && own.contains(word);

@@ -45,9 +45,9 @@ std::string WriteToken(const CssToken& token, std::string_view within) {
                    : "";
     case CssToken::String:
         return within == "[" ? QuoteCssString(token.text) : "";
-    case CssToken::Function:
+    case CssToken::Function: // none that asks for the language, which may be that of the page around the mail
         return IsOneOf(Lower(token.text),
-                       {"not", "lang", "nth-child", "nth-last-child", "nth-of-type", "nth-last-of-type"})
+                       {"not", "nth-child", "nth-last-child", "nth-of-type", "nth-last-of-type"})
                    ? token.text + "("
                    : "";
     default:

@@ -278,7 +278,7 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
               "$ [class=title]{top:0;opacity:0}"},
              {"img[decoding]+b,td[background$='#'] b{display:none}b{top:0}", "$ b{top:0}"},
              // And by where the mail stands in a page.
-             {"body:first-child b,html > body.x:not(:last-child) b,body.x b{display:none}",
+             {"body:first-child b,html > body.x:not(:last-child) b,b:lang(en),body.x b{display:none}",
               "$.x b{display:none}"},
              // And by whether the person can write there, has marked it, or points at it.
              {"i:read-only,i:not(:Read-Write),i::selection,body:hover i,i:not(:focus),i:link{opacity:0}",

@@ -1648,8 +1648,8 @@ TEST_F(ContentTest, WhatReplacesALineAboveAQuoteIsNoQuotation) {
 }
 
 TEST_F(ContentTest, EachParagraphRunsAsItsLettersDo) {
-    Load("<div>hi</div><div>שלום!</div><blockquote type='cite'><div>שלום</div></blockquote>");
-    EXPECT_THAT(Content().handled, AllOf(HasSubstr("<div>hi</div><div dir=\"rtl\">שלום!</div>"),
+    Load("<div>٣ kg</div><div>שלום!</div><blockquote type='cite'><div>שלום</div></blockquote>");
+    EXPECT_THAT(Content().handled, AllOf(HasSubstr("<div>٣ kg</div><div dir=\"rtl\">שלום!</div>"),
                                          HasSubstr("<blockquote type=\"cite\"><div>שלום</div>")));
     EXPECT_TRUE(Content().asLoaded);
     const std::string quote = R"(<blockquote type="cite">שלום</blockquote>)";

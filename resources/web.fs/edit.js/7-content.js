@@ -189,10 +189,10 @@ function takePictures(root) {
   return files;
 }
 
-// Here each paragraph runs as its first letter does. A recipient's program must be told.
+// Here each paragraph runs as its first letter does. A recipient's program must be told, as EMailReplyManager.cpp does, too.
 function tellDirections(root) {
   const blocks = 'address, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, td, th, ul';
-  const readsFromRight = text => /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text);
+  const readsFromRight = text => /^\P{L}*(?=\p{L})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text);
   frameLines(root, blocks, readsFromRight);
   for (const block of root.querySelectorAll(blocks)) {
     const isLine = !block.querySelector(blocks) || block.matches('ul, ol');

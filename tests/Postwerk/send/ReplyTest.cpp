@@ -93,12 +93,12 @@ TEST_F(ReplyTest, AQuickReplyTellsWhichLinesReadFromTheRight) {
         Json::object{{"emailId", id},
                      {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
                      {"subject", "Re: Question"},
-                     {"body", "See you!<br>&nbsp;12: שלום, Ann!<br><br>مرحبا."}}));
+                     {"body", "٣ kg!<br>&nbsp;12: שלום, Ann!<br><br>مرحبا."}}));
     const auto reply = ReadWithPython(WaitForMail("bob@example.org"));
     EXPECT_THAT(
         boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
         HasSubstr(
-            R"(<div>See you!<br><div dir="rtl">&nbsp;12: שלום, Ann!</div><br><div dir="rtl">مرحبا.</div></div>)"));
+            R"(<div>٣ kg!<br><div dir="rtl">&nbsp;12: שלום, Ann!</div><br><div dir="rtl">مرحبا.</div></div>)"));
 }
 
 // The line above the quote is the person's own, and the pane has no room for all of a long name.

@@ -82,6 +82,7 @@ draft_ptr NewDraft(const context_ptr& context, const std::string& html,
     return draft;
 }
 
+// By its first letter, as the editor does it (see edit.js/7-content.js).
 bool ReadsFromRight(std::string_view line) {
     for (std::size_t at = 0; at < line.size();) {
         UChar32 letter = 0;

@@ -8,9 +8,9 @@ export const isTooHeavy = ({session, mail}) =>
     heldUp.some(({mails}) => mails.includes(mail)) || heldUp.filter(former => former.session === session).length > 1;
 
 const ELEMENTS = /^(?:a|blockquote|br|del|div|h\d|hr|img|li|ol|p|pre|s|strike|table|td|th|tr|ul)$/i;
-const ATTRIBUTES = /^\s(?:(?:href|src|alt|dir|id|name|data-quoted)\b|class="zorvan-mail")/;
+const ATTRIBUTES = /^\s(?:(?:href|src|alt|dir|id|name|data-quoted)\b|class="zorvan-mail)/;
 
-// `html` has been cleaned, so no value holds a quotation mark or a bracket.
+// `html` has been cleaned: no value holds a quotation mark or a bracket. TextAsRead.cpp does the same for what is passed on.
 const withoutStyles = html => html.replace(/<style>[^<]*<\/style>/g, '').replace(/<(\/?)(\w+)([^<>]*)>/g, (_, end, name, values) => {
     const kept = (values.match(/\s[\w-]+(?:="[^"]*")?/g) ?? []).filter(value => ATTRIBUTES.test(value));
     return ELEMENTS.test(name) ? `<${end}${name}${kept.join('')}>` : '';

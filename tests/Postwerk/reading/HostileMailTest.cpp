@@ -349,24 +349,26 @@ TEST_F(HostileMail, KeepsNoOtherFromBeingShownWhateverItsStylesAre) {
     std::string sheet; // for each element, all before it are looked at, time and again
     for (int i = 0; i < 3'000; ++i)
         sheet += "u" + std::to_string(i) + "~b{color:red}";
-    const int heavy = AddAnswer(first,
-                                Html("<p style=\"color:red\">strange</p><s hidden "
-                                     "style=\"display:none\">r</s><img src=\"data:image/png;base64," +
-                                     Varnu::EncodeBase64(Picture()) + "\"><img src=\"data:image/bmp;base64," +
-                                     Varnu::EncodeBase64(huge) + "\">" + Repeat("<b></b>", 6'000) +
-                                     "<style>" + sheet + "</style>"),
-                                "mallory@example.org", 0);
+    const int heavy =
+        AddAnswer(first,
+                  "<div class=\"zorvan-mail zorvan-mail-2\"><p style=\"color:red\">strange</p>\n<s hidden "
+                  "style=\"display:none\">r</s><img src=\"data:image/png;base64," +
+                      Varnu::EncodeBase64(Picture()) + "\"><img src=\"data:image/bmp;base64," +
+                      Varnu::EncodeBase64(huge) + "\">" + Repeat("<b></b>", 6'000) + "<style>" + sheet +
+                      "</style></div>",
+                  "mallory@example.org", 0);
     pane.view->Show(inbox, GroupOf(first));
     const std::string shown = "frames().map(frame => [frame.querySelector('p')].map(words => "
-                              "words.textContent + (words.style.color && ' in color')) + "
+                              "words.textContent + (words.style.color && ' in color on ')) + "
+                              "frame.documentElement.className + "
                               "[...frame.images].map(picture => picture.offsetWidth)).join()";
-    EXPECT_TRUE(
-        WaitFor([&] { return pane.page.Eval(shown, 3'000) == "friendly in color,strange40,0"; }, kPatience));
+    EXPECT_TRUE(WaitFor(
+        [&] { return pane.page.Eval(shown, 3'000) == "friendly in color on paper,strange40,0"; }, kPatience));
     // Its styles would hide there what was read here.
     const auto mail = account.Services().EMailInfoManager()->GetEMail(heavy);
     EXPECT_TRUE(WaitFor([&] {
         return TextAsRead::Get(*mail).starts_with(
-            R"(<div class="zorvan-mail"><p>strange</p><s>r</s><img src="data:image/png)");
+            "<div class=\"zorvan-mail zorvan-mail-2\"><p>strange</p>\n<s>r</s><img src=\"data:image/png");
     }));
 }
 

@@ -1,10 +1,9 @@
 // Makes a mail fit the width of the page, whatever width it was written for.
 // The rules for its pictures stand in frame.js.
 
-import {textsIn} from './sight.js';
+import {marginOf} from './styles.js';
 
 const SMALLEST_ZOOM = 0.6;
-const WIDEST_MARGIN = 100; // pixels; what a mail pulls out further isn't meant to be seen
 const WIDEST_PAGE = 800; // pixels; what a box cuts off even then isn't meant to be seen
 
 // How much of its width a box doesn't show.
@@ -85,21 +84,10 @@ export class Fitter {
         this.#root.dir = toLeft < toRight || isOpen ? 'ltr' : 'rtl';
     }
 
-    // Text processors set a table out into the margin of their page.
     #takeInMargin() {
         this.#body.style.paddingLeft = '';
-        if (!this.#styles.pullsOut || this.#root.dir === 'rtl')
-            return;
-        const edge = this.#body.getBoundingClientRect().left, range = new Range;
-        let margin = 0;
-        for (const text of textsIn(this.#body)) {
-            range.selectNodeContents(text);
-            const {left, width} = range.getBoundingClientRect();
-            const outside = width && edge - left; // nothing has a width that isn't displayed
-            if (outside <= WIDEST_MARGIN)
-                margin = Math.max(margin, outside);
-        }
-        this.#body.style.paddingLeft = `${margin}px`;
+        if (this.#styles.pullsOut && this.#root.dir !== 'rtl')
+            this.#body.style.paddingLeft = `${marginOf(this.#body)}px`;
     }
 
     // Many mails stand in a box that grows with the window and cuts off what is wider, for its round corners. So the page gets

@@ -2,6 +2,10 @@
 
 import {isPlainText} from './plaintext.js';
 
+export {marginOf};
+
+<!--#include common/margin.js-->
+
 export const hasOwnColors = html => !isPlainText(html) && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(html);
 
 // Whether a sheet asks which child an element is, or which one it follows. It would hide other words where the mail is quoted,
@@ -14,7 +18,7 @@ const conditionsIn = html => [...new Set([...html.slice(html.lastIndexOf('<style
 export const stylesOf = html => ({
     conditions: conditionsIn(html),
     hasBackground: /\burl\(|\bbackground=/i.test(html),
-    pullsOut: /(margin|indent)[^:;]{0,20}:[^;"<}]{0,100}- ?[\d.]/i.test(html), // by a margin or an indent below zero
+    pullsOut: mayPullOut(html),
     cutsOff: /overflow/i.test(html),
     centres: /(justify|align|place)-(content|items|self) ?:[^;"}]{0,20}center/i.test(html),
 });

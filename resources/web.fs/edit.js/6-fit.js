@@ -1,3 +1,5 @@
+<!--#include common/margin.js-->
+
 // A quoted mail that is wider than the window is shown smaller, as it is where one reads it. By animations, as they are no part
 // of the text: the styles of a sheet would go along with what is copied or dragged.
 const Fit = {
@@ -18,19 +20,8 @@ const Fit = {
     Fold.sheet.disabled = false;
   },
 
-  // As in common/fitter.js, which can't be imported here.
   roomAtLeft(place) {
-    if (place.dir === 'rtl' || !/(margin|indent)[^:;]{0,20}:[^;"<}]{0,100}- ?[\d.]/i.test(place.innerHTML))
-      return {};
-    const widest = 100, edge = place.getBoundingClientRect().left, range = new Range;
-    const walker = document.createTreeWalker(place, NodeFilter.SHOW_TEXT);
-    let missing = 0;
-    while (walker.nextNode()) {
-      range.selectNodeContents(walker.currentNode);
-      const { left, width } = range.getBoundingClientRect();
-      if (width && edge - left <= widest)
-        missing = Math.max(missing, edge - left);
-    }
+    const missing = place.dir !== 'rtl' && mayPullOut(place.innerHTML) && marginOf(place);
     return missing ? { paddingLeft: `${parseFloat(place.style.paddingLeft || 0) + missing}px` } : {};
   },
 

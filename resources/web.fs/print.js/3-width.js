@@ -23,23 +23,14 @@ function dropHeights() {
     }
 }
 
-// Text processors set a table out into the margin of their page, where nothing is printed. What a mail pulls out further isn't
-// meant to be seen.
+<!--#include common/margin.js-->
+
+// Nothing is printed there.
 function takeInMargin() {
     body.style.paddingLeft = '';
     body.style.paddingRight = '';
-    if (!/(margin|indent)[^:;]{0,20}:[^;"<}]{0,100}- ?[\d.]/i.test(body.innerHTML))
-        return;
-    const widest = 100, edge = body.getBoundingClientRect().left, range = new Range;
-    const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
-    let margin = 0;
-    while (texts.nextNode()) {
-        range.selectNodeContents(texts.currentNode);
-        const outside = edge - range.getBoundingClientRect().left;
-        if (range.getBoundingClientRect().width && outside <= widest)
-            margin = Math.max(margin, outside);
-    }
-    body.style.paddingLeft = `${margin}px`;
+    if (mayPullOut(body.innerHTML))
+        body.style.paddingLeft = `${marginOf(body)}px`;
 }
 
 // At which nothing is missing in boxes that are as wide as the page, and cut off what is wider or let it scroll.

@@ -12,10 +12,12 @@ import {holdsUpDrawing, reloadPictures, startPictures} from './pictures.js';
 import {forgetPlace, keepPlace} from './place.js';
 import {isTooHeavy, tellDrawing} from './plainly.js';
 import {isPlainText, joinAddresses, linkAddresses, markClosingQuote, markTables} from './plaintext.js';
+import {Sight, textsIn} from './sight.js';
 import {countsElements, hasOwnColors, stylesOf} from './styles.js';
 import {text} from './texts.js';
 
 const SCROLL_BAR = 10;
+const MOST_COMPARED = 5000; // texts
 const HIGHEST = 100_000; // what is higher scrolls in its own frame, so that the next mail stays within reach
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
@@ -181,6 +183,35 @@ export class MailFrame {
 
     get showsQuote() {
         return this.#root.classList.contains('quote');
+    }
+
+    // The words in sight, where others would read other ones without the mail's sheet, which many programs drop. For a long mail
+    // it would take too long to tell: there are none.
+    get wordsBySheet() {
+        const {sheet} = this.#body.querySelector('style') ?? {}, range = new Range;
+        if (!sheet || textsIn(this.#body).length > MOST_COMPARED)
+            return sheet && '';
+        this.#unseen.forEach(([text, words]) => { text.data = words; });
+        const texts = textsIn(this.#body), isDrawn = text => (range.selectNodeContents(text), range.getClientRects().length > 0);
+        const look = () => {
+            const sight = new Sight(this.#body, this.#styles.pullsOut);
+            return texts.map(text => [getComputedStyle(text.parentElement).visibility, isDrawn(text) && sight.shows(text)].join());
+        };
+        const here = look();
+        sheet.disabled = true;
+        const elsewhere = look();
+        sheet.disabled = false;
+        const words = here.join() === elsewhere.join() ? undefined : this.#wordsWithout(texts.filter((_, i) => here[i].endsWith('false')));
+        this.#unseen = takeOutUnseen(this.#body, this.#unseen);
+        return words;
+    }
+
+    #wordsWithout(hidden) {
+        const former = hidden.map(text => text.data), nothing = '\u200b'; // an element without any could change others
+        hidden.forEach(text => { text.data = nothing; });
+        const words = this.#body.innerText.replaceAll(nothing, '').trim();
+        hidden.forEach((text, i) => { text.data = former[i]; });
+        return words;
     }
 
     toggleQuote() {

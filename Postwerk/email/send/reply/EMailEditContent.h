@@ -28,12 +28,14 @@ public:
     void SetSignature(const std::string& html) { m_signature = html; }
     void SetContent(const std::string& html) { m_content = html; }
     void SetReplyAction(int action) { m_action = action; }
+    void SetQuote(const std::string& words) { m_quote = words; } // plain, in place of the mail's own text
     std::string GetResult() const;
 
 private:
     const boost::shared_ptr<CEMailInfo> m_mail;
     std::string m_signature;
     std::string m_content;
+    std::string m_quote;
     int m_action = draft_action_reply;
 };
 

@@ -47,9 +47,8 @@ wchar_t Find(const Sign (&signs)[N], wchar_t letter) {
     return found == std::end(signs) ? L'\0' : found->sign;
 }
 
-// Where the font has no letters for them, people write on behind a point that they have copied, and see
-// words. A letter or two may be a sign of Symbol, as in "µg", and any row of those that Wingdings is used
-// for.
+// Who writes on behind a point that was copied in the font sees words, as the computer has no such signs. A
+// letter or two may be a sign of Symbol, as in "µg", and any row of those that Wingdings is used for.
 bool HasWord(std::string_view text, SignFont font) {
     const auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
     if (font == SignFont::Symbol)

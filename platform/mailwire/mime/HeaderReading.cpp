@@ -149,8 +149,7 @@ Json ReadHeader(std::string_view lines, const Json& body) {
             header.emplace(field->second.key, std::move(read));
         }
     });
-    // A second line is a second sender, or the one whom a server has checked could hide behind it, as behind
-    // what is no longer read.
+    // All lines count, and none unless all are read: whom a server has checked may stand in any.
     const auto senders = lists.extract("from");
     if (Json sender = senders && knowsSenders ? JoinSenders(senders.mapped()) : Json(); !sender.is_null())
         header.emplace("from", std::move(sender));

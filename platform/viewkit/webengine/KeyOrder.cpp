@@ -54,14 +54,13 @@ void KeyOrder::Send() {
 }
 
 // The engine takes the command of an announced key, such as Ctrl+V, and runs it with the next key that it
-// gets. So it hears of a key only when the program has left it that key. Of Ctrl+K and Ctrl+D it hears
-// nothing: they make a link and choose a font elsewhere, and here they would delete the marked words, or what
-// follows. Nor of Ctrl+Shift+A, which attaches a file elsewhere: it would take the caret away, and what is
-// typed then would go nowhere.
+// gets. So it hears of a key only when the program has left it that key.
 bool KeyOrder::Announce(QEvent& event) {
     const auto& key = static_cast<QKeyEvent&>(event);
     if (key.modifiers() & Qt::AltModifier)
         return false; // no command, but perhaps the way to a menu
+    // Other programs make a link by Ctrl+K, choose a font by Ctrl+D and attach a file by Ctrl+Shift+A. The
+    // engine would delete words, or take the caret away.
     const bool deletes = key.matches(QKeySequence::DeleteEndOfLine) ||
                          (key.matches(QKeySequence::Delete) && key.key() != Qt::Key_Delete);
     const bool isForeign = deletes || key.matches(QKeySequence::Deselect);

@@ -4,7 +4,7 @@ import {el} from './dom.js';
 import {isPlainText} from './plaintext.js';
 import {countsElements} from './styles.js';
 
-const LONGEST = 1_500_000; // letters of a text that are shown unasked: the engine lays out about a million in a second
+const LONGEST = 1_500_000; // letters that are shown unasked; MailJson.cpp gives more. The engine lays out a million in a second
 const LONGEST_JOINED = 150_000; // where many are put together, as in Thai, or are emoji or tabs, and cost ten times as much
 const LONGEST_LINE = 300_000; // of plain text, as the engine looks for each line's direction
 const LONGEST_WORD = 2_000; // that the engine lays out in time

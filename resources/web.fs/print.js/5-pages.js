@@ -65,10 +65,8 @@ function floatsIn(box) {
     return rules;
 }
 
-// A picture is cut through at the end of a page where it is higher than one, be it a label or a phone's picture of a ticket with
-// its code, and so is all that stands in a flexible box. So it becomes as high as the page, unless its words would be too small
-// then, and the box stays together. So does the row of a table, and a card in its frame: the picture, or larger letters, would
-// stand on the next page alone.
+// At the end of a page, a picture that is higher than one would be cut through, and so would what stands in a flexible box. The
+// picture becomes as high as the page, unless its words would be too small then. The box stays together, as do rows and cards.
 function keepTogether(fit) {
     const lowestPage = LOWEST_PAGE / fit, longest = 1900 / fit;
     const pictures = all('img');

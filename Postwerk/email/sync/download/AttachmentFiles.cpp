@@ -81,10 +81,9 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
     return free;
 }
 
-// A launcher, what a desktop hands on to an interpreter that is installed, as are the scripts of mathematics
-// and music programs and some games, or a remote session, which may begin with a command. Its host gets what
-// the person copies, and can show a false lock screen. Where the extension says nothing to the desktop, it
-// goes by the first bytes.
+// Or a launcher, a script that a desktop hands on to its interpreter, such as a music program's, or a remote
+// session: its host gets what the person copies, and can show a false lock screen. Where the extension says
+// nothing to the desktop, it goes by the first bytes.
 bool IsProgram(const std::string& name, const std::string& bytes) {
     const std::string_view start = std::string_view(bytes).substr(0, 256);
     const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;

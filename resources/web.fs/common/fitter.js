@@ -27,6 +27,7 @@ export class Fitter {
         this.#body.style.zoom = '';
         this.#body.style.minWidth = '';
         this.#narrowPictures(width);
+        this.#keepWordsWhole();
         this.#takeSide();
         this.#takeInMargin();
         this.#makeRoom(width);
@@ -74,6 +75,19 @@ export class Fitter {
             picture.setAttribute('background', '');
     }
 
+    // Where a picture leaves room for a few letters beside it, each word would be broken to stand there. Whole ones go below it,
+    // unless one is wider than its box.
+    #keepWordsWhole() {
+        this.#body.style.overflowWrap = '';
+        if (!this.#styles.floats)
+            return;
+        const boxes = [this.#root, ...this.#shownBoxes], measure = () => boxes.reduce((sum, box) => sum + missingIn(box), 0);
+        const missing = measure();
+        this.#body.style.overflowWrap = 'normal';
+        if (measure() > missing)
+            this.#body.style.overflowWrap = '';
+    }
+
     // What reads from the right and is too wide runs out to the left. Only a frame that reads so, too, knows of that.
     #takeSide() {
         const isMarked = this.#body.querySelector('[dir=rtl i], [style*="direction:rtl" i]');
@@ -97,8 +111,7 @@ export class Fitter {
             return;
         const isMeantWhole = ({overflowX, textOverflow}) => ['hidden', 'clip'].includes(overflowX) && textOverflow === 'clip';
         const isWithinReach = missing => missing && width + missing < WIDEST_PAGE;
-        const boxes = [...this.#body.querySelectorAll(this.#root.classList.contains('quote') ? '*' : ':not([data-quoted], [data-quoted] *)')]
-            .filter(box => isWithinReach(missingIn(box)) && box.clientHeight > 1 && isMeantWhole(getComputedStyle(box)));
+        const boxes = this.#shownBoxes.filter(box => isWithinReach(missingIn(box)) && box.clientHeight > 1 && isMeantWhole(getComputedStyle(box)));
         const most = boxes.reduce((most, box) => Math.max(most, missingIn(box)), 0);
         this.#body.style.minWidth = most ? `${width + most + 1}px` : '';
         this.#madeWhole = boxes.filter(box => !missingIn(box));
@@ -132,6 +145,10 @@ export class Fitter {
         pages.filter(({scrollHeight, clientHeight}) => scrollHeight > clientHeight)
             .map(({style, scrollHeight}) => [style, scrollHeight]) // all are measured first
             .forEach(([style, height]) => { style.minHeight = `${height}px`; });
+    }
+
+    get #shownBoxes() {
+        return [...this.#body.querySelectorAll(this.#root.classList.contains('quote') ? '*' : ':not([data-quoted], [data-quoted] *)')];
     }
 
     #limitPictures(width) {

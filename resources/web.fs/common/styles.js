@@ -20,5 +20,6 @@ export const stylesOf = html => ({
     hasBackground: /\burl\(|\bbackground=/i.test(html),
     pullsOut: mayPullOut(html),
     cutsOff: /overflow/i.test(html),
+    floats: /float ?:|<(?:img|table)[^>]* align="?(?:left|right)/i.test(html),
     centres: /(justify|align|place)-(content|items|self) ?:[^;"}]{0,20}center/i.test(html),
 });

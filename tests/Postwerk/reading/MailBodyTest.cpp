@@ -598,6 +598,20 @@ TEST_F(MailBody, ShowsAPictureAsWideAsSentBesideWordsInAFlexibleBox) {
     EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0]?.clientWidth", "40"));
 }
 
+// They stood there letter by letter, as high as the photo.
+TEST_F(MailBody, ShowsWholeWordsBelowAPhotoThatLeavesThemNoRoomBesideIt) {
+    const Pane pane(account.Context());
+    const std::string photo = " width=\"500\" height=\"200\"><b>Wednesday</b> we meet. ";
+    for (const std::string side : {"align=\"left\"", "style=\"float:right\""}) {
+        pane.ShowMail(Add(Html("<p><img " + side + photo)));
+        EXPECT_EQ(pane.page.Eval("frames()[0].querySelector('b').getClientRects().length"), "1") << side;
+        pane.ShowMail(Add(Html("<p><img " + side + photo + Repeat("Ha", 99)))); // which has no room anywhere
+        EXPECT_EQ(pane.page.Eval("frames()[0].documentElement.scrollWidth <= $('iframe').clientWidth"),
+                  "true")
+            << side;
+    }
+}
+
 TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     const Pane pane(account.Context());
     const std::string head = "<p style=\"overflow:hidden;white-space:nowrap;";

@@ -49,10 +49,19 @@ std::string TagNameAt(std::string_view text) {
     return Lower(text.substr(0, text.find_first_of(" \t\n\f\r/>")));
 }
 
+// As XML writes an element that holds nothing, such as "<title/>". HTML would take all that follows for its
+// words, which nobody sees.
+bool HoldsNothing(std::string_view name, std::string_view html) {
+    constexpr std::size_t kLongest = 1000;
+    return IsOneOf(name, {"title", "style", "script", "iframe", "textarea"}) &&
+           html.substr(0, html.substr(0, kLongest).find('>')).ends_with('/');
+}
+
 void RenameRiskyTags(std::string& html) {
     for (std::size_t at = 0; (at = html.find('<', at)) != html.npos; ++at) {
-        const std::string name = TagNameAt(std::string_view(html).substr(at));
-        if (std::ranges::count(kRenamed, name) > 0)
+        const std::string_view rest = std::string_view(html).substr(at);
+        const std::string name = TagNameAt(rest);
+        if (std::ranges::count(kRenamed, name) > 0 || HoldsNothing(name, rest))
             html[at + name.size() + (html[at + 1] == '/')] = kRenameMark;
     }
 }

@@ -316,6 +316,8 @@ TEST(Cleaning, PlainTextIsWhatAReaderSees) {
              {"Pre&shy;view&nbsp;&zwnj;&nbsp;&zwnj;&#847;&#8203; end", "Preview end"},
              {"می\u200Cخواهم", "می\u200Cخواهم"},
              {"it\xC2\x92s \x1B\xC2\x80 5", "it’s € 5"},
+             // Whoever writes a mail as XML ends these at once.
+             {"<title/><script src=\"x\" /><p>a<iframe src=\"x\"></iframe>b<iframe src=\"x\"/>c", "abc"},
          })
         EXPECT_EQ(ProcessMail(html, 7).plainText, plain) << html;
     EXPECT_EQ(ProcessMail("<p>one</p><p>two</p>", 7).summary, "one two");

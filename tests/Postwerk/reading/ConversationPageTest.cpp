@@ -364,6 +364,22 @@ TEST_F(ConversationPage, ShowsWhatADozenHaveWrittenWithinTheFirstMail) {
     EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('guest 11')"), "true");
 }
 
+// Each later answer on that day repeated the talk.
+TEST_F(ConversationPage, FoldsAQuoteThatBeginsLikeAMailAnsweredOnlyBetweenItsLines) {
+    const std::string head = "<p>On Thursday, 17 December 2026 at 1", question = "<p>Who brings the tables?",
+                      rest = "</p><p>And who has a key to the hall?</p>",
+                      hugo = "<p>Hugo has it, and comes at nine.</p>";
+    const std::string quoted = head + "0:05 Ann wrote:</p>" + question;
+    const int first = Add(Html(question + rest));
+    AddAnswer(first, Html(quoted + " I do." + rest));
+    const int next = AddAnswer(first, Html(hugo + "<div data-quoted>" + quoted + rest + "</div>"));
+    const int last = AddAnswer(next, Html("<p>Thanks!</p><div data-quoted>" + head + "1:20 Ben wrote:</p>" +
+                                          hugo + quoted + rest + "</div>"));
+    const Pane pane(account.Context());
+    pane.ShowMail(last);
+    EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('Hugo')"), "false");
+}
+
 // Office programs and websites head it like an earlier mail of the talk.
 TEST_F(ConversationPage, ShowsWhatAMailPassesOn) {
     const std::string text = Html("<p>See:</p><div data-quoted>From: Ann</div>");

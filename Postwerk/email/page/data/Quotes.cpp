@@ -16,6 +16,9 @@ namespace {
 
 using namespace PluginNS;
 
+// So many letters may stand above a quote, but office programs write many lines.
+constexpr std::size_t kShortHead = 100, kLongHead = 400;
+
 std::string TextOf(CEMailInfo& mail) {
     const auto part = mail.GetTextPart();
     return part ? part->GetText() : "";
@@ -53,19 +56,25 @@ bool QuotesPerson(CEMailInfo& mail) {
            AsciiText::Lower(GetOwnAddress(*mail.GetContext()));
 }
 
-// The last of those that it names. Of what the person has answered, nothing is new to them, and who has got a
-// mail alone answers a copy with an id of its own.
-bool AnswersMissingMail(CEMailInfo& mail) {
+// The last of those that it names, or 0 if that isn't here.
+int FindAnswered(CEMailInfo& mail) {
     const auto conversation = mail.GetGroup();
     const std::string references = mail.GetHeader()->GetRefList();
     const std::string answered = references.substr(references.rfind(';') + 1);
+    for (const auto& other : conversation ? conversation->GetEMailList() : email_list_t())
+        if (const auto header = other->GetHeader(); header && header->GetMessageId() == answered)
+            return other->GetRecordId();
+    return 0;
+}
+
+// Of what the person has answered, nothing is new to them, and who has got a mail alone answers a copy with
+// an id of its own.
+bool AnswersMissingMail(CEMailInfo& mail) {
+    const auto conversation = mail.GetGroup();
     const email_list_t mails = conversation ? conversation->GetEMailList() : email_list_t();
-    const auto isAnswered = [&](const auto& other) {
-        const auto header = other->GetHeader();
-        return header &&
-               (header->GetMessageId() == answered || ReplyUtils::AnswersIndividual(header->GetRefList()));
-    };
-    return !mail.IsFromPerson() && std::ranges::none_of(mails, isAnswered);
+    return !mail.IsFromPerson() && std::ranges::none_of(mails, [](const auto& other) {
+        return other->GetHeader() && ReplyUtils::AnswersIndividual(other->GetHeader()->GetRefList());
+    });
 }
 
 } // namespace
@@ -76,10 +85,10 @@ CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
         if (AnsweredMail::BringsItsQuote(*mail) || !QuoteRemarks::MayQuote(TextOf(*mail)))
             continue;
         const auto& earlier = m_earlier[mail->GetRecordId()] = EarlierMails(*mail);
-        // The person's own mail is mostly here, but a server may have given it another id. Office programs
-        // write many lines above it.
-        constexpr std::size_t kShortHead = 100, kLongHead = 400;
-        if (AnswersMissingMail(*mail))
+        // The person's own mail is mostly here, but a server may have given it another id.
+        if (const int answered = FindAnswered(*mail))
+            missing.insert(m_answered[mail->GetRecordId()] = answered);
+        else if (AnswersMissingMail(*mail))
             m_answerMissing[mail->GetRecordId()] = QuotesPerson(*mail) ? kLongHead : kShortHead;
         missing.insert(mail->GetRecordId());
         missing.insert(earlier.begin(), earlier.end());
@@ -110,6 +119,11 @@ std::set<int> CQuotes::FindRemarks() const {
         std::vector<const QuoteRemarks::letters_t*> others;
         for (const int other : earlier)
             others.push_back(&letters[other]);
+        // Others may begin alike, as one that was answered only between its lines begins with whom it quotes.
+        const auto answered = m_answered.find(id);
+        if (answered != m_answered.end() &&
+            QuoteRemarks::BeginsWithOneOf(letters[id], {&letters[answered->second]}, kShortHead))
+            others = {&letters[answered->second]};
         const auto missing = m_answerMissing.find(id);
         if (QuoteRemarks::AreIn(letters[id], others) ||
             (missing != m_answerMissing.end() &&

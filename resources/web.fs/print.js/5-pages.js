@@ -75,7 +75,13 @@ function keepTogether(fit) {
         const isCard = borderTopWidth !== '0px' || borderTopLeftRadius !== '0px';
         return isFlexible(display) || isRow && box.clientHeight < lowestPage / 2 || (isRow || isCard) && box.querySelector('img');
     };
-    const whole = all('*').filter(box => box.clientHeight < lowestPage && isWhole(box, getComputedStyle(box)));
+    // The engine begins no page within a cell before what stands there first, only before its row.
+    const rowsAround = box => {
+        const row = box.parentElement.closest('tr'), mostElse = 100;
+        return row?.clientHeight < Math.min(lowestPage, box.clientHeight + mostElse) ? [row, ...rowsAround(row)] : [];
+    };
+    const whole = all('*').filter(box => box.clientHeight < lowestPage && isWhole(box, getComputedStyle(box)))
+        .flatMap(box => [box, ...rowsAround(box)]);
     // Across the paper, a photo is half as high again.
     for (const picture of pictures.filter(({clientHeight}) => clientHeight > lowestPage / 1.5 && clientHeight < longest))
         dress(picture, {'max-height': 'var(--page)', 'object-fit': 'contain'});

@@ -432,11 +432,12 @@ TEST_F(MailBody, IsPrintedWithEachRowOfATableAndEachCardOnOnePage) {
     for (const std::string ticket :
          {"<table><tr><td>IMG</td><td>Seat 7</td></tr></table>",
           "<div style=\"border:1px solid\"><p>Seat 7</p>IMG</div>",
+          "<table><tr><td><div style=\"border:1px solid\">Seat 7<br>IMG</div></td></tr></table>",
           "<table style=\"border-radius:9px\"><tr><td>Seat 7</td></tr><tr><td>IMG</td></tr></table>"}) {
         const std::string picture =
             "<img src=\"cid:" + std::to_string(++number) + ".a.png\" width=\"300\" height=\"300\">";
         const int mail = Add(
-            Html("<p style=\"height:800px\">Tickets</p>" + boost::replace_all_copy(ticket, "IMG", picture)));
+            Html("<p style=\"height:700px\">Tickets</p>" + boost::replace_all_copy(ticket, "IMG", picture)));
         AddPart(mail, "a.png", Picture(), true);
         const Paper paper(account.Context(), mail);
         EXPECT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));

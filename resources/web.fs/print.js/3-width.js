@@ -34,12 +34,12 @@ function takeInMargin() {
 }
 
 // At which nothing is missing in boxes that are as wide as the page, and cut off what is wider or let it scroll.
-function widthOfBoxes() {
+function widthOfBoxes(paper) {
     const widest = {hidden: 800, clip: 800, auto: 1100, scroll: 1100}; // what is wider isn't meant to be seen, or would be too small
-    const isMeantWhole = (box, {overflowX, textOverflow}) => textOverflow === 'clip' && PAPER + missingIn(box) < widest[overflowX];
-    body.style.width = `${PAPER}px`;
+    const isMeantWhole = (box, {overflowX, textOverflow}) => textOverflow === 'clip' && paper + missingIn(box) < widest[overflowX];
+    body.style.width = `${paper}px`;
     const boxes = all('*').filter(box => missingIn(box) && box.clientHeight > 1 && isMeantWhole(box, getComputedStyle(box)));
-    const width = boxes.reduce((most, box) => Math.max(most, PAPER + missingIn(box) + 1), 0);
+    const width = boxes.reduce((most, box) => Math.max(most, paper + missingIn(box) + 1), 0);
     body.style.width = `${width}px`;
     return boxes.every(missingIn) ? 0 : width;
 }
@@ -66,8 +66,7 @@ function fitPaper() {
     openWindows();
     dropHeights();
     takeInMargin();
-    const boxes = widthOfBoxes();
-    const narrowest = Math.max(boxes, widthAt(0));
+    const narrowest = Math.max(widthOfBoxes(PAPER), widthAt(0));
     let widest = Math.max(PAPER, narrowest);
     // On a wider page, a centred box begins further right, and so does a table that is wider than the box.
     const missing = widthAt(widest) - widest;
@@ -77,7 +76,8 @@ function fitPaper() {
         takeInEdges(widest, missing);
     body.style.setProperty('--fit', Math.min(1, PAPER / widest));
     body.style.setProperty('--fit-across', Math.min(1, PAPER_ACROSS / widest));
-    body.style.setProperty('--fit-small', Math.min(1, SMALL_PAPER / (widest > PAPER ? widest : narrowest)));
+    const narrow = widest > PAPER ? widest : Math.max(narrowest, widthOfBoxes(SMALL_PAPER));
+    body.style.setProperty('--fit-small', Math.min(1, SMALL_PAPER / narrow));
     body.style.width = '';
     makeRoom();
 }

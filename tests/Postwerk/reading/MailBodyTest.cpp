@@ -526,10 +526,10 @@ TEST_F(MailBody, IsPrintedWithAllColumnsOfATableThatIsWiderThanItsCentredBox) {
 // The prices of an Arabic invoice were missing on A5, and the right column of a long newsletter.
 TEST_F(MailBody, IsPrintedWithAllColumnsOfATableOnSmallPaper) {
     const std::string column = "<div style=\"display:inline-block;width:50%;height:900px\"></div>";
-    for (const std::string& html :
-         {std::string(
-              "<div dir=\"rtl\"><table width=\"600\"><tr><td>Total</td><td>24.99</td></tr></table></div>"),
-          "<table width=\"100%\"><tr><td>" + column + column + "</td></tr></table>"}) {
+    for (const std::string& html : std::initializer_list<std::string>{
+             "<div dir=\"rtl\"><table width=\"600\"><tr><td>Total</td><td>24.99</td></tr></table></div>",
+             "<div style=\"overflow:hidden\"><table width=\"600\"><tr><td>24.99</td></tr></table></div>",
+             "<table width=\"100%\"><tr><td>" + column + column + "</td></tr></table>"}) {
         const Paper paper(account.Context(), Add(Html(html)));
         EXPECT_TRUE(paper.page.Becomes("(body => { const fit = body?.style.getPropertyValue('--fit-small');"
                                        "if (fit) body.style.width = `${415 / fit}px`;"

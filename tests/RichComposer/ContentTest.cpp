@@ -1657,6 +1657,9 @@ TEST_F(ContentTest, EachParagraphRunsAsItsLettersDo) {
     EXPECT_THAT(Content().handled,
                 HasSubstr("<div>" + quote + R"(hi<br><div dir="rtl">שלום, <b>Ann</b>!</div>)" + quote +
                           R"(<div dir="rtl">שלום</div></div><div dir="rtl">!שלום</div></div>)"));
+    Load("<div>שלום, Ann!<br>hi!<br>שלום</div>"); // as by Shift+Enter, or begun in the quick reply
+    EXPECT_THAT(Content().handled,
+                HasSubstr(R"(<div><div dir="rtl">שלום, Ann!</div>hi!<br><div dir="rtl">שלום</div></div>)"));
     PasteHtml("<p><span style='font-family:Wingdings'>l</span> item</p>");
     EXPECT_TRUE(Becomes(HasSubstr("●")));
 }

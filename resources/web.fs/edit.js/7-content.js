@@ -201,11 +201,11 @@ function tellDirections(root) {
   }
 }
 
-// What is written between two parts of a quote, or in place of all of a mail, has no element of its own.
+// What is written between two parts of a quote, in place of all of a mail, or behind Shift+Enter has no element of its own.
 function frameLines(root, blocks, isMeant) {
   const endsLine = node => node instanceof Element && (node.matches(`${blocks}, br, hr`) || node.querySelector(blocks));
   for (const place of [root, ...root.querySelectorAll('div')]) {
-    if (isQuoted(place) || place.closest('[dir]') || (place !== root && !place.querySelector(blocks)))
+    if (isQuoted(place) || place.closest('[dir]') || (place !== root && !place.querySelector(`${blocks}, br`)))
       continue;
     const lines = [[]];
     for (const node of place.childNodes)

@@ -349,6 +349,17 @@ TEST_F(ContentTest, WhoClicksTwiceBehindALineOrOnAnEmptyOneWritesThere) {
     EXPECT_TRUE(Becomes("<div>one!</div><div>!</div><div>two!</div><div>three</div>"));
 }
 
+TEST_F(ContentTest, WhoClicksBesideAnItemWithFurtherPointsWritesBehindIt) {
+    const auto page = window["editor"]->GetRect();
+    for (const auto& [words, shown] :
+         {std::pair("one", "one!"), {"<b>a</b> two", "<b>a</b> two!"}, {"one<br>two", "one!<br>two"}}) {
+        Load("<ul style='margin:0'><li>" + std::string(words) + "<ul><li>inner</li></ul></li></ul>");
+        ClickAt(window.Get(), page.x + page.width / 2, page.y + 18);
+        Type(L"!");
+        EXPECT_TRUE(Becomes(HasSubstr("<li>" + std::string(shown) + "<ul>")));
+    }
+}
+
 TEST_F(ContentTest, TheHomeKeyStaysOnAnEmptyLine) {
     const std::pair<std::string, std::string> texts[]{
         {"<div>one</div><div>two</div><div><br></div>", "<div>one</div><div>two</div><div>new</div>"},

@@ -61,6 +61,20 @@ const Caret = {
     getSelection().collapse(place.parentNode, [...place.parentNode.childNodes].indexOf(place) + (end ? 0 : 1));
     this.reveal();
   },
+  // Beside the words of an item with further points below them, the engine would put the caret before the words.
+  toClickedEnd({ target, clientX, clientY }) {
+    const item = elementOf(target)?.closest('li'), words = document.createRange();
+    if (!this.range?.collapsed || !item)
+      return;
+    words.selectNodeContents(item);
+    const line = [...words.getClientRects()].filter(({ top, bottom, width }) => width && top <= clientY && clientY < bottom);
+    const left = Math.min(...line.map(box => box.left)), right = Math.max(...line.map(box => box.right));
+    if (!line.length || (left <= clientX && clientX <= right))
+      return;
+    const place = document.caretRangeFromPoint(clientX < left ? left + 0.5 : right - 0.5, clientY);
+    if (item.contains(place?.startContainer))
+      getSelection().collapse(place.startContainer, place.startOffset);
+  },
   // Where a selection was drawn to.
   toFocus() {
     const { focusNode, focusOffset, isCollapsed } = getSelection();

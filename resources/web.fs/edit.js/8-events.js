@@ -266,7 +266,10 @@ const listeners = {
       writeBelowQuote();
     }
   },
-  mouseup({ detail }) {
+  mouseup(event) {
+    const { detail } = event;
+    if (detail === 1)
+      Caret.toClickedEnd(event);
     // Behind a line or on an empty one, two clicks mark its end, which nobody sees. The next key would join the lines.
     if (detail === 2 && /^\n+$/.test(getSelection().toString()))
       getSelection().collapseToStart();

@@ -1671,6 +1671,9 @@ TEST_F(ContentTest, EachParagraphRunsAsItsLettersDo) {
     Load("<div>שלום, Ann!<br>hi!<br>שלום</div>"); // as by Shift+Enter, or begun in the quick reply
     EXPECT_THAT(Content().handled,
                 HasSubstr(R"(<div><div dir="rtl">שלום, Ann!</div>hi!<br><div dir="rtl">שלום</div></div>)"));
+    Load("<div dir='rtl'><p dir='rtl'>שלום</p><p dir='rtl'>hi!</p></div><div dir='rtl'>3 %</div>");
+    EXPECT_THAT(Content().handled,
+                HasSubstr(R"(<p dir="rtl">שלום</p><p dir="ltr">hi!</p></div><div dir="ltr">3 %</div>)"));
     PasteHtml("<p><span style='font-family:Wingdings'>l</span> item</p>");
     EXPECT_TRUE(Becomes(HasSubstr("●")));
 }

@@ -195,9 +195,12 @@ function tellDirections(root) {
   const readsFromRight = text => /^\P{L}*(?=\p{L})[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/u.test(text);
   frameLines(root, blocks, readsFromRight);
   for (const block of root.querySelectorAll(blocks)) {
-    const isLine = !block.querySelector(blocks) || block.matches('ul, ol');
-    if (isLine && !block.dir && !isQuoted(block) && readsFromRight(block.textContent))
+    if (isQuoted(block) || (block.matches('ul, ol') ? block.dir : block.querySelector(blocks)))
+      continue;
+    if (readsFromRight(block.textContent))
       block.dir = 'rtl';
+    else if (block.closest('[dir]') && !block.closest('li')) // begun below a pasted line, it has the direction of that
+      block.dir = 'ltr';
   }
 }
 

@@ -351,13 +351,31 @@ TEST_F(ContentTest, WhoClicksTwiceBehindALineOrOnAnEmptyOneWritesThere) {
 
 TEST_F(ContentTest, WhoClicksBesideAnItemWithFurtherPointsWritesBehindIt) {
     const auto page = window["editor"]->GetRect();
-    for (const auto& [words, shown] :
-         {std::pair("one", "one!"), {"<b>a</b> two", "<b>a</b> two!"}, {"one<br>two", "one!<br>two"}}) {
+    for (const auto& [words, shown] : {std::pair("one", "one!"),
+                                       {"<b>a</b> two", "<b>a</b> two!"},
+                                       {"one<br>two", "one!<br>two"},
+                                       {R"(a <img width="9">)", R"(a <img width="9">!)"}}) {
         Load("<ul style='margin:0'><li>" + std::string(words) + "<ul><li>inner</li></ul></li></ul>");
         ClickAt(window.Get(), page.x + page.width / 2, page.y + 18);
         Type(L"!");
         EXPECT_TRUE(Becomes(HasSubstr("<li>" + std::string(shown) + "<ul>")));
     }
+}
+
+TEST_F(ContentTest, WhoClicksOnWordsOfAnItemInAShrunkQuoteWritesThere) {
+    std::string lines;
+    for (int i = 0; i < 9; ++i)
+        lines += "words of an item<br>";
+    Load("<div><div class='zorvan-mail'><table width='1400'><td><ul><li>" + lines +
+         "</li></ul></table></div></div>");
+    ASSERT_TRUE(
+        WaitFor([&] { return Value("getComputedStyle(body.querySelector('.zorvan-mail')).zoom") != "1"; }));
+    const auto page = window["editor"]->GetRect();
+    Value("(window.there = document.caretRangeFromPoint(42, 76), 1)");
+    ClickAt(window.Get(), page.x + 42, page.y + 76);
+    Type(L"!");
+    ASSERT_TRUE(Becomes(HasSubstr("!")));
+    EXPECT_EQ(Value("there.startContainer.data[there.startOffset]"), "!");
 }
 
 TEST_F(ContentTest, TheHomeKeyStaysOnAnEmptyLine) {

@@ -61,17 +61,19 @@ const Caret = {
     getSelection().collapse(place.parentNode, [...place.parentNode.childNodes].indexOf(place) + (end ? 0 : 1));
     this.reveal();
   },
-  // Beside the words of an item with further points below them, the engine would put the caret before the words.
+  // The engine takes a click beside the first line of an item that has further points below it for one on its marker, and
+  // puts the caret before the words.
   toClickedEnd({ target, clientX, clientY }) {
-    const item = elementOf(target)?.closest('li'), words = document.createRange();
-    if (!this.range?.collapsed || !item)
+    const item = elementOf(target)?.closest('li'), before = document.createRange(), { range } = this;
+    if (!range?.collapsed || !item)
       return;
-    words.selectNodeContents(item);
-    const line = [...words.getClientRects()].filter(({ top, bottom, width }) => width && top <= clientY && clientY < bottom);
-    const left = Math.min(...line.map(box => box.left)), right = Math.max(...line.map(box => box.right));
-    if (!line.length || (left <= clientX && clientX <= right))
+    before.setStart(item, 0);
+    before.setEnd(range.startContainer, range.startOffset);
+    if (before.toString().trim())
       return;
-    const place = document.caretRangeFromPoint(clientX < left ? left + 0.5 : right - 0.5, clientY);
+    const unmarked = item.animate({ listStyleType: 'none' }, { fill: 'forwards' });
+    const place = document.caretRangeFromPoint(clientX, clientY);
+    unmarked.cancel();
     if (item.contains(place?.startContainer))
       getSelection().collapse(place.startContainer, place.startOffset);
   },

@@ -1692,6 +1692,8 @@ TEST_F(ContentTest, EachParagraphRunsAsItsLettersDo) {
     Load("<div dir='rtl'><p dir='rtl'>שלום</p><p dir='rtl'>hi!</p></div><div dir='rtl'>3 %</div>");
     EXPECT_THAT(Content().handled,
                 HasSubstr(R"(<p dir="rtl">שלום</p><p dir="ltr">hi!</p></div><div dir="ltr">3 %</div>)"));
+    Load("<div dir='ltr'><p>hi!</p></div>");
+    EXPECT_THAT(Content().handled, HasSubstr("<p>hi!</p>"));
     PasteHtml("<p><span style='font-family:Wingdings'>l</span> item</p>");
     EXPECT_TRUE(Becomes(HasSubstr("●")));
 }

@@ -199,7 +199,7 @@ function tellDirections(root) {
       continue;
     if (readsFromRight(block.textContent))
       block.dir = 'rtl';
-    else if (block.closest('[dir]') && !block.closest('li')) // begun below a pasted line, it has the direction of that
+    else if (block.closest('[dir]')?.dir === 'rtl' && !block.closest('li')) // as of a pasted line that it was begun below
       block.dir = 'ltr';
   }
 }

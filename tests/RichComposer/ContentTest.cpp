@@ -1692,6 +1692,9 @@ TEST_F(ContentTest, EachParagraphRunsAsItsLettersDo) {
     Load("<div dir='rtl'><p dir='rtl'>שלום</p><p dir='rtl'>hi!</p></div><div dir='rtl'>3 %</div>");
     EXPECT_THAT(Content().handled,
                 HasSubstr(R"(<p dir="rtl">שלום</p><p dir="ltr">hi!</p></div><div dir="ltr">3 %</div>)"));
+    // Others would read the groups of the number from the last to the first.
+    Load("<ol><li>שלום</li><ul><li>054 123 4567</li></ul></ol>");
+    EXPECT_THAT(Content().handled, HasSubstr(R"(<ul><li><span dir="ltr">054 123 4567</span></li></ul>)"));
     Load("<div dir='ltr'><p>hi!</p></div>");
     EXPECT_THAT(Content().handled, HasSubstr("<p>hi!</p>"));
     PasteHtml("<p><span style='font-family:Wingdings'>l</span> item</p>");

@@ -199,8 +199,19 @@ function tellDirections(root) {
       continue;
     if (readsFromRight(block.textContent))
       block.dir = 'rtl';
-    else if (block.closest('[dir]')?.dir === 'rtl' && !block.closest('li')) // as of a pasted line that it was begun below
-      block.dir = 'ltr';
+    else if (block.closest('[dir]')?.dir === 'rtl') // as of its list, or of a pasted line that it was begun below
+      tellFromLeft(block);
+  }
+}
+
+// What stands in a list stays beside its marker.
+function tellFromLeft(block) {
+  if (!block.parentElement.closest('ul, ol')) {
+    block.dir = 'ltr';
+  } else if (!block.matches('ul, ol')) {
+    const words = Object.assign(workshop.createElement('span'), { dir: 'ltr' });
+    words.append(...block.childNodes);
+    block.append(words);
   }
 }
 

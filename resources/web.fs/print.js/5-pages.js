@@ -76,12 +76,12 @@ function keepTogether(fit) {
         return isFlexible(display) || isRow && box.clientHeight < lowestPage / 2 || (isRow || isCard) && box.querySelector('img');
     };
     // The engine begins no page within a cell before what stands there first, only before its row.
-    const rowsAround = box => {
-        const row = box.parentElement.closest('tr'), mostElse = 100;
-        return row?.clientHeight < Math.min(lowestPage, box.clientHeight + mostElse) ? [row, ...rowsAround(row)] : [];
+    const rowAround = box => {
+        const row = box.closest('tr'), mostElse = 100;
+        return row?.clientHeight < Math.min(lowestPage, box.clientHeight + mostElse) ? [row] : [];
     };
     const whole = all('*').filter(box => box.clientHeight < lowestPage && isWhole(box, getComputedStyle(box)))
-        .flatMap(box => [box, ...rowsAround(box)]);
+        .flatMap(box => [box, ...rowAround(box)]);
     // Across the paper, a photo is half as high again.
     for (const picture of pictures.filter(({clientHeight}) => clientHeight > lowestPage / 1.5 && clientHeight < longest))
         dress(picture, {'max-height': 'var(--page)', 'object-fit': 'contain'});

@@ -447,6 +447,19 @@ TEST_F(MailBody, IsPrintedWithEachRowOfATableAndEachCardOnOnePage) {
     }
 }
 
+// It stood on the next one, as the padding below it had no room.
+TEST_F(MailBody, IsPrintedWithARowOfATableOnThePageThatItFits) {
+    const int mail =
+        Add(Html("<p style=\"height:500px\">Tickets</p><table><tr><td style=\"padding-bottom:90px\">"
+                 "<table><tr><td><img src=\"cid:1.a.png\" width=\"300\" height=\"300\"></td>"
+                 "<td>Seat 7</td></tr></table></td></tr></table>"));
+    AddPart(mail, "a.png", Picture(), true);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("document.images[0]?.naturalWidth", "40"));
+    Print(paper);
+    EXPECT_THAT(RunCommand({"pdftotext", "-l", "1", "mail.pdf", "-"}), testing::HasSubstr("Seat 7"));
+}
+
 // The first page held only the lines that say whose mail it is: what was low enough for one page was kept
 // together, also when its picture had come and made it higher.
 TEST_F(MailBody, IsPrintedFromTheFirstPageOnWhenAPictureMakesItsCardHigher) {

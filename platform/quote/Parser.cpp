@@ -50,11 +50,16 @@ std::string TagNameAt(std::string_view text) {
 }
 
 // As XML writes an element that holds nothing, such as "<title/>". HTML would take all that follows for its
-// words, which nobody sees.
+// words, which nobody sees. Where its end follows, as in "<style media=all/>p{}</style>", they are its words.
 bool HoldsNothing(std::string_view name, std::string_view html) {
     constexpr std::size_t kLongest = 1000;
-    return IsOneOf(name, {"title", "style", "script", "iframe", "textarea"}) &&
-           html.substr(0, html.substr(0, kLongest).find('>')).ends_with('/');
+    if (!IsOneOf(name, {"title", "style", "script", "iframe", "textarea"}) ||
+        !html.substr(0, html.substr(0, kLongest).find('>')).ends_with('/'))
+        return false;
+    std::size_t next = html.find('<', 1);
+    while (next != html.npos && TagNameAt(html.substr(next)) != name)
+        next = html.find('<', next + 1);
+    return next == html.npos || html[next + 1] != '/';
 }
 
 void RenameRiskyTags(std::string& html) {

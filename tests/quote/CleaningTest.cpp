@@ -318,6 +318,9 @@ TEST(Cleaning, PlainTextIsWhatAReaderSees) {
              {"it\xC2\x92s \x1B\xC2\x80 5", "it’s € 5"},
              // Whoever writes a mail as XML ends these at once.
              {"<title/><script src=\"x\" /><p>a<iframe src=\"x\"></iframe>b<iframe src=\"x\"/>c", "abc"},
+             {"<title/>a</title><style type=\"text/css\" />p{margin:0}</STYLE>b<script "
+              "src=//x.y/>c<d</script>",
+              "b"},
          })
         EXPECT_EQ(ProcessMail(html, 7).plainText, plain) << html;
     EXPECT_EQ(ProcessMail("<p>one</p><p>two</p>", 7).summary, "one two");

@@ -22,6 +22,14 @@ constexpr int kMostRounds = 5;
 // which the person is heard.
 constexpr int kPortion = 40;
 
+// Qt tells a row that the pointer is elsewhere only when that moves, and never if a click comes before.
+void LeaveIfPassed(QWidget* row) {
+    if (!row->underMouse() || row->rect().contains(row->mapFromGlobal(QCursor::pos())))
+        return;
+    QEvent leave(QEvent::Leave);
+    QCoreApplication::sendEvent(row, &leave);
+}
+
 } // namespace
 
 CellList::CellList() : Control(new CellArea(this)) {}
@@ -247,6 +255,7 @@ void CellList::FillOnce() {
             cell.view->Widget()->setGeometry(cell.place.translated(0, -top));
             cell.view->SetSelected(cell.selected);
             cell.view->SetShownByContainer(true);
+            LeaveIfPassed(cell.view->Widget());
         }
         m_cells.push_back(std::move(cell));
     }

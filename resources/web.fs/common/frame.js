@@ -185,12 +185,14 @@ export class MailFrame {
         return this.#root.classList.contains('quote');
     }
 
-    // The words in sight, where others would read other ones without the mail's sheet, which many programs drop. For a long mail
-    // it would take too long to tell: there are none.
+    // The words in sight and in the folded quote, as HTML with links, where others would read other ones without the mail's sheet,
+    // which many programs drop. For a long mail it would take too long to tell: there are none.
     get wordsBySheet() {
         const {sheet} = this.#body.querySelector('style') ?? {}, range = new Range;
         if (!sheet || textsIn(this.#body).length > MOST_COMPARED)
             return sheet && '';
+        const wasOpen = this.showsQuote;
+        this.#root.classList.add('quote');
         this.#unseen.forEach(([text, words]) => { text.data = words; });
         const texts = textsIn(this.#body), isDrawn = text => (range.selectNodeContents(text), range.getClientRects().length > 0);
         const look = () => {
@@ -201,17 +203,29 @@ export class MailFrame {
         sheet.disabled = true;
         const elsewhere = look();
         sheet.disabled = false;
-        const words = here.join() === elsewhere.join() ? undefined : this.#wordsWithout(texts.filter((_, i) => here[i].endsWith('false')));
+        const words = here.join() === elsewhere.join() ? undefined : this.#wordsOf(texts, new Set(texts.filter((_, i) => here[i] === 'visible,true')));
         this.#unseen = takeOutUnseen(this.#body, this.#unseen);
+        this.#root.classList.toggle('quote', wasOpen);
         return words;
     }
 
-    #wordsWithout(hidden) {
-        const former = hidden.map(text => text.data), nothing = '\u200b'; // an element without any could change others
-        hidden.forEach(text => { text.data = nothing; });
+    // For a moment, signs that nobody sees stand around what is a link, with its number. They cost no search for a font.
+    #wordsOf(texts, seen) {
+        const former = texts.map(text => text.data), nothing = '\u200b'; // an element without any could change others
+        texts.forEach(text => { text.data = seen.has(text) ? text.data.replace(/[\u2061-\u2063]/g, nothing) : nothing; });
+        const links = [...this.#body.querySelectorAll('a[href]')];
+        links.forEach((link, i) => {
+            const own = textsIn(link).filter(text => seen.has(text));
+            if (own.length) {
+                own[0].data = own[0].data.replace(/\S/, `\u2061${i}\u2062$&`);
+                own.at(-1).data += '\u2063';
+            }
+        });
         const words = this.#body.innerText.replaceAll(nothing, '').trim();
-        hidden.forEach((text, i) => { text.data = former[i]; });
-        return words;
+        texts.forEach((text, i) => { text.data = former[i]; });
+        const parts = words.split(/\u2061(\d+)\u2062([^\u2063]*)\u2063/); // in turn a text, the number of a link, and its words
+        const addressOf = link => link.getAttribute('href').replace(/[<>]/g, encodeURIComponent);
+        return el('div', {}, parts.map((part, i) => i % 3 === 2 ? el('a', {href: addressOf(links[parts[i - 1]])}, part) : i % 3 === 0 && part)).innerHTML;
     }
 
     toggleQuote() {

@@ -489,6 +489,10 @@ TEST_F(ConversationPage, AQuickReplyQuotesTheWordsThatWereReadWhateverTheSheetHi
                                        "Pay 500\n\ntoday"),
           {"<p>Pay 500<i>000</i></p><style>i{font-size:0}</style>", "Pay 500"},
           {"<p>Pay 500<i>000</i></p><style>i{opacity:0}</style>", "Pay 500"},
+          {"<p>&lt;A&gt;, <a href='https://example.org/?a=1&amp;b=2'><i>x</i> <b>our</b> plan</a>.</p>"
+           "<div data-quoted>Ann: <i>which</i> "
+           "500</div><style>i{display:none}a{text-transform:uppercase}</style>",
+           "&lt;A&gt;, <a href=\"https://example.org/?a=1&amp;b=2\">OUR PLAN</a>.\n\nAnn: 500"},
           {"<p>I do <i style='display:none'>not</i> agree</p><style>i{display:inline!important}</style>",
            "I do not agree"},
           {"<p>Pay 500<i>000</i></p><style>p{margin:0;font-size:11pt}i{color:#00c}</style>", {}},

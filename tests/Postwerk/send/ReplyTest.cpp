@@ -91,7 +91,7 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
 TEST_F(ReplyTest, AQuickReplyQuotesTheWordsThatThePageHasShown) {
     const int id = Receive("bob@example.org")->GetRecordId();
     for (const auto& [to, quote, quoted] :
-         {std::tuple("bob@example.org", "Pay\n<500>", "Pay\n&lt;500&gt;</div></blockquote>"),
+         {std::tuple("bob@example.org", "Pay\n&lt;500&gt;", "Pay\n&lt;500&gt;</div></blockquote>"),
           {"carl@example.org", "", "</a></div></div></body>"}}) {
         ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
             Json::object{{"emailId", id},

@@ -260,9 +260,8 @@ std::string CEMailEditContent::GetResult() const {
     if (!m_mail)
         return Render(renderer, values);
     values->SetValue("TIME_WROTE", m_mail->GetDateString(false));
-    const std::string text = m_quote.empty()
-                                 ? GetQuotableText(*m_mail)
-                                 : QuotePlain(HtmlTextHelper::Escape(WithoutGreetingTag(m_quote)));
+    const std::string text =
+        m_quote.empty() ? GetQuotableText(*m_mail) : QuotePlain(WithoutGreetingTag(m_quote));
     if (m_action == draft_action_forward)
         AddMeeting(*values, *m_mail, text);
     if (const auto part = m_mail->GetTextPart()) {

@@ -28,7 +28,8 @@ public:
     void SetSignature(const std::string& html) { m_signature = html; }
     void SetContent(const std::string& html) { m_content = html; }
     void SetReplyAction(int action) { m_action = action; }
-    void SetQuote(const std::string& words) { m_quote = words; } // plain, in place of the mail's own text
+    // Lines with links, in place of the mail's own text.
+    void SetQuote(const std::string& html) { m_quote = html; }
     std::string GetResult() const;
 
 private:

@@ -1,5 +1,6 @@
 // The body of a mail, in a frame that runs no script and is as high as its content.
 
+import {wordsBySheet} from './asread.js';
 import {command} from './bridge.js';
 import {takeOutUnseen, watchCopying} from './copying.js';
 import {el, member} from './dom.js';
@@ -12,12 +13,10 @@ import {holdsUpDrawing, reloadPictures, startPictures} from './pictures.js';
 import {forgetPlace, keepPlace} from './place.js';
 import {isTooHeavy, tellDrawing} from './plainly.js';
 import {isPlainText, joinAddresses, linkAddresses, markClosingQuote, markTables} from './plaintext.js';
-import {Sight, textsIn} from './sight.js';
 import {countsElements, hasOwnColors, stylesOf} from './styles.js';
 import {text} from './texts.js';
 
 const SCROLL_BAR = 10;
-const MOST_COMPARED = 5000; // texts
 const HIGHEST = 100_000; // what is higher scrolls in its own frame, so that the next mail stays within reach
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
 
@@ -185,47 +184,17 @@ export class MailFrame {
         return this.#root.classList.contains('quote');
     }
 
-    // The words in sight and in the folded quote, as HTML with links, where others would read other ones without the mail's sheet,
-    // which many programs drop. For a long mail it would take too long to tell: there are none.
+    // What the person reads, where others could read something else (see asread.js). The folded quote counts, too.
     get wordsBySheet() {
-        const {sheet} = this.#body.querySelector('style') ?? {}, range = new Range;
-        if (!sheet || textsIn(this.#body).length > MOST_COMPARED)
-            return sheet && '';
+        if (!this.#body.querySelector('style'))
+            return undefined;
         const wasOpen = this.showsQuote;
         this.#root.classList.add('quote');
         this.#unseen.forEach(([text, words]) => { text.data = words; });
-        const texts = textsIn(this.#body), isDrawn = text => (range.selectNodeContents(text), range.getClientRects().length > 0);
-        const look = () => {
-            const sight = new Sight(this.#body, this.#styles.pullsOut);
-            return texts.map(text => [getComputedStyle(text.parentElement).visibility, isDrawn(text) && sight.shows(text)].join());
-        };
-        const here = look();
-        sheet.disabled = true;
-        const elsewhere = look();
-        sheet.disabled = false;
-        const words = here.join() === elsewhere.join() ? undefined : this.#wordsOf(texts, new Set(texts.filter((_, i) => here[i] === 'visible,true')));
-        this.#unseen = takeOutUnseen(this.#body, this.#unseen);
+        const words = wordsBySheet(this.#body, this.#styles);
         this.#root.classList.toggle('quote', wasOpen);
+        this.#unseen = takeOutUnseen(this.#body, this.#unseen);
         return words;
-    }
-
-    // For a moment, signs that nobody sees stand around what is a link, with its number. They cost no search for a font.
-    #wordsOf(texts, seen) {
-        const former = texts.map(text => text.data), nothing = '\u200b'; // an element without any could change others
-        texts.forEach(text => { text.data = seen.has(text) ? text.data.replace(/[\u2061-\u2063]/g, nothing) : nothing; });
-        const links = [...this.#body.querySelectorAll('a[href]')];
-        links.forEach((link, i) => {
-            const own = textsIn(link).filter(text => seen.has(text));
-            if (own.length) {
-                own[0].data = own[0].data.replace(/\S/, `\u2061${i}\u2062$&`);
-                own.at(-1).data += '\u2063';
-            }
-        });
-        const words = this.#body.innerText.replaceAll(nothing, '').trim();
-        texts.forEach((text, i) => { text.data = former[i]; });
-        const parts = words.split(/\u2061(\d+)\u2062([^\u2063]*)\u2063/); // in turn a text, the number of a link, and its words
-        const addressOf = link => link.getAttribute('href').replace(/[<>]/g, encodeURIComponent);
-        return el('div', {}, parts.map((part, i) => i % 3 === 2 ? el('a', {href: addressOf(links[parts[i - 1]])}, part) : i % 3 === 0 && part)).innerHTML;
     }
 
     toggleQuote() {

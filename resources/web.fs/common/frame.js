@@ -1,6 +1,5 @@
 // The body of a mail, in a frame that runs no script and is as high as its content.
 
-import {wordsBySheet} from './asread.js';
 import {command} from './bridge.js';
 import {takeOutUnseen, watchCopying} from './copying.js';
 import {el, member} from './dom.js';
@@ -182,19 +181,6 @@ export class MailFrame {
 
     get showsQuote() {
         return this.#root.classList.contains('quote');
-    }
-
-    // What the person reads, where others could read something else (see asread.js). The folded quote counts, too.
-    get wordsBySheet() {
-        if (!this.#body.querySelector('style'))
-            return undefined;
-        const wasOpen = this.showsQuote;
-        this.#root.classList.add('quote');
-        this.#unseen.forEach(([text, words]) => { text.data = words; });
-        const words = wordsBySheet(this.#body, this.#styles);
-        this.#root.classList.toggle('quote', wasOpen);
-        this.#unseen = takeOutUnseen(this.#body, this.#unseen);
-        return words;
     }
 
     toggleQuote() {

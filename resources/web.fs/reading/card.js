@@ -117,10 +117,6 @@ export class Card {
         this.#frame?.reloadPictures(cid);
     }
 
-    get wordsBySheet() {
-        return this.#frame?.wordsBySheet;
-    }
-
     remove() {
         this.#frame?.remove();
         this.#notesFrame?.remove();

@@ -69,9 +69,8 @@ export class QuickReply {
     #error = el('span.error', {hidden: true}, text('replyFailed'));
     #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
 
-    // `wordsBySheet` gives what the person reads in a mail, where others could read something else.
-    constructor(session, wordsBySheet) {
-        Object.assign(this, {session, wordsBySheet});
+    constructor(session) {
+        this.session = session;
         const toWindow = once(() => this.#handOver('switchEditor'));
         // A button that took the focus as it is pressed would move away under the pointer.
         const onmousedown = event => {
@@ -188,9 +187,8 @@ export class QuickReply {
 
     // The module answers only when it could not take the reply.
     #request(type, {mail: {emailId, subject}, toList, typed, key}) {
-        const quote = type === 'quickReply' ? this.wordsBySheet(emailId) : undefined; // a window sees to that itself
         return request(type, {sessionId: this.session.id, account: this.session.me, draftKey: key,
-                              allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed), quote}});
+                              allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed)}});
     }
 
     // Of two in the conversation who go by one short name, neither is called so alone.

@@ -481,33 +481,6 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
 }
 
-// Many programs drop a sheet. Below the answer, others would read other words than the person has.
-TEST_F(ConversationPage, AQuickReplyQuotesTheWordsThatWereReadWhateverTheSheetHides) {
-    const Pane pane(account.Context());
-    for (const auto& [html, quote] :
-         {std::pair<std::string, Json>("<p>Pay 500<i>000</i></p><p>today</p><style>i{display:none}</style>",
-                                       "Pay 500\n\ntoday"),
-          {"<p>Pay 500<i>000</i></p><style>i{font-size:0}</style>", "Pay 500"},
-          {"<p>Pay 500<i>000</i></p><style>i{opacity:0}</style>", "Pay 500"},
-          {"<p>&lt;A&gt;, <a href='https://example.org/?a=1&amp;b=2'><i>x</i> <b>our</b> plan</a>.</p>"
-           "<div data-quoted>Ann: <i>which</i> "
-           "500</div><style>i{display:none}a{text-transform:uppercase}</style>",
-           "&lt;A&gt;, <a href=\"https://example.org/?a=1&amp;b=2\">OUR PLAN</a>.\n\nAnn: 500"},
-          {"<p>I do <i style='display:none'>not</i> agree</p><style>i{display:inline!important}</style>",
-           "I do not agree"},
-          {"<p>Pay 500<i>000</i></p><style>p{margin:0;font-size:11pt}i{color:#00c}</style>", {}},
-          {"<p>Pay 500<i style='display:none'>000</i></p>", {}}}) {
-        const int mail = Add(Html(html));
-        pane.ShowMail(mail);
-        ASSERT_TRUE(pane.page.Becomes("frames().length", "1"));
-        pane.page.Eval("$('textarea').value = 'Fine', $('textarea').dispatchEvent(new Event('input'))");
-        pane.page.Click("$('.reply .primary')");
-        ASSERT_TRUE(WaitFor(
-            [&] { return LastRequest(pane.page, "quickReply")["allInfo"]["emailId"] == Json(mail); }));
-        EXPECT_EQ(LastRequest(pane.page, "quickReply")["allInfo"]["quote"], quote) << html;
-    }
-}
-
 TEST_F(ConversationPage, TheColumnsOfATableStayApartInAReply) {
     const int mail = AddAnswer(Add("question"), "answer");
     const Pane pane(account.Context());

@@ -87,25 +87,6 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     EXPECT_THAT(html, HasSubstr("<body><div style=\"font-family:DejaVu Sans;font-size:14pt\">"));
 }
 
-// Where others could read something else.
-TEST_F(ReplyTest, AQuickReplyQuotesTheWordsThatThePageHasShown) {
-    const int id = Receive("bob@example.org")->GetRecordId();
-    for (const auto& [to, quote, quoted] :
-         {std::tuple("bob@example.org", "Pay\n&lt;500&gt;", "Pay\n&lt;500&gt;</div></blockquote>"),
-          {"carl@example.org", "", "</a></div></div></body>"}}) {
-        ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
-            Json::object{{"emailId", id},
-                         {"toList", Json::array{Json::object{{"address", to}}}},
-                         {"subject", "Re: Question"},
-                         {"body", "Because."},
-                         {"quote", quote}}));
-        const auto reply = ReadWithPython(WaitForMail(to));
-        EXPECT_EQ(reply["headers"]["References"], "<m1@x> <m2@x> <m3@x>");
-        EXPECT_THAT(boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
-                    AllOf(HasSubstr("Because."), HasSubstr(quoted), Not(HasSubstr("Why?"))));
-    }
-}
-
 TEST_F(ReplyTest, AQuickReplyTellsWhichLinesReadFromTheRight) {
     const int id = Receive("bob@example.org")->GetRecordId();
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(

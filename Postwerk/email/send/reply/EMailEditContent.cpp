@@ -135,10 +135,6 @@ std::string Shortened(const std::string& html) {
            html.substr(sheet);
 }
 
-std::string QuotePlain(const std::string& escaped) {
-    return R"(<div style="white-space:pre-wrap">)" + Shortened(escaped) + "</div>";
-}
-
 // The editor finds the signature by this class.
 std::string WrapSignature(const std::string& html) {
     return R"(<div class="zorvan-sig" style="padding:0;margin:0;">)" + html + "</div>";
@@ -245,7 +241,8 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
         return OwnPlaceFor(text) + Shortened(text) + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.
     const bool isEscaped = boost::erase_all_copy(text, "<br>").find('<') == std::string::npos;
-    return QuotePlain(isEscaped ? text : HtmlTextHelper::Escape(text));
+    return R"(<div style="white-space:pre-wrap">)" +
+           Shortened(isEscaped ? text : HtmlTextHelper::Escape(text)) + "</div>";
 }
 
 std::string CEMailEditContent::GetResult() const {
@@ -260,8 +257,7 @@ std::string CEMailEditContent::GetResult() const {
     if (!m_mail)
         return Render(renderer, values);
     values->SetValue("TIME_WROTE", m_mail->GetDateString(false));
-    const std::string text =
-        m_quote.empty() ? GetQuotableText(*m_mail) : QuotePlain(WithoutGreetingTag(m_quote));
+    const std::string text = GetQuotableText(*m_mail);
     if (m_action == draft_action_forward)
         AddMeeting(*values, *m_mail, text);
     if (const auto part = m_mail->GetTextPart()) {

@@ -28,15 +28,12 @@ public:
     void SetSignature(const std::string& html) { m_signature = html; }
     void SetContent(const std::string& html) { m_content = html; }
     void SetReplyAction(int action) { m_action = action; }
-    // Lines with links, in place of the mail's own text.
-    void SetQuote(const std::string& html) { m_quote = html; }
     std::string GetResult() const;
 
 private:
     const boost::shared_ptr<CEMailInfo> m_mail;
     std::string m_signature;
     std::string m_content;
-    std::string m_quote;
     int m_action = draft_action_reply;
 };
 

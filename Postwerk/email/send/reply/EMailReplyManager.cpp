@@ -59,8 +59,7 @@ draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail) {
 }
 
 // Without a mail it quotes none.
-std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const json11::Json& info) {
-    const std::string& typed = info["body"].string_value();
+std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const std::string& typed) {
     if (!mail) {
         CEMailPlanTxtEditContent content(context);
         content.SetSignature(ReplyUtils::GetSignature(*context));
@@ -71,7 +70,6 @@ std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const 
     content.SetReplyAction(draft_action_reply_all);
     content.SetSignature(ReplyUtils::GetSignature(*context));
     content.SetContent(typed);
-    content.SetQuote(info["quote"].string_value());
     return boost::erase_first_copy(content.GetResult(), R"(class="-qZt-show-quote-placeholder")");
 }
 
@@ -174,9 +172,7 @@ void SetRecipients(CEMailDraftItemInfo& draft, const json11::Json& info) {
 // The mail is null when it is gone.
 draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const json11::Json& info,
                          const std::string& key) {
-    const bool hasOwnQuote = info["quote"].is_string();
-    const mail_ptr quoted = hasOwnQuote && info["quote"].string_value().empty() ? nullptr : mail;
-    const auto draft = NewDraft(context, RenderReply(context, quoted, info),
+    const auto draft = NewDraft(context, RenderReply(context, mail, info["body"].string_value()),
                                 IsKey(key) ? CEMailDraftItemInfo::NewId(key) : CEMailDraftItemInfo::NewId());
     const auto header = mail ? mail->GetHeader() : nullptr;
     if (header)
@@ -186,7 +182,7 @@ draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const
     // The page names a mail without a subject by a few words of ours.
     const bool hasSubject = !header || !boost::trim_copy(header->GetSubject()).empty();
     draft->SetSubject(hasSubject ? info["subject"].string_value() : "Re:");
-    if (mail && !hasOwnQuote)
+    if (mail)
         draft->SetAttachmentList(ListQuotedPictures(*mail));
     return draft;
 }

@@ -362,6 +362,20 @@ TEST_F(ContentTest, WhoClicksBesideAnItemWithFurtherPointsWritesBehindIt) {
     }
 }
 
+// As lists of many web pages are.
+TEST_F(ContentTest, WhoClicksBeforeOrBehindAnItemWhoseMarkerStandsInTheLineWritesThere) {
+    Load("<ul style='margin:0;list-style-position:inside'><li>one<ul><li>inner</li></ul></li></ul>");
+    const auto page = window["editor"]->GetRect();
+    Value("(window.words = document.createRange(), words.selectNode(body.querySelector('li').firstChild), 1)");
+    const int start = std::stoi(Value("words.getBoundingClientRect().x"));
+    ClickAt(window.Get(), page.x + start + 1, page.y + 18);
+    Type(L"!");
+    ASSERT_TRUE(Becomes(HasSubstr("<li>!one<ul>")));
+    ClickAt(window.Get(), page.x + page.width / 2, page.y + 18);
+    Type(L"?");
+    EXPECT_TRUE(Becomes(HasSubstr("<li>!one?<ul>")));
+}
+
 TEST_F(ContentTest, WhoClicksOnWordsOfAnItemInAShrunkQuoteWritesThere) {
     std::string lines;
     for (int i = 0; i < 9; ++i)

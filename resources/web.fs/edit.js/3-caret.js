@@ -69,7 +69,7 @@ const Caret = {
       return;
     before.setStart(item, 0);
     before.setEnd(range.startContainer, range.startOffset);
-    if (before.toString().trim())
+    if (before.toString().trim() || getComputedStyle(item).listStylePosition === 'inside') // where the words would move
       return;
     const unmarked = item.animate({ listStyleType: 'none' }, { fill: 'forwards' });
     const place = document.caretRangeFromPoint(clientX, clientY);

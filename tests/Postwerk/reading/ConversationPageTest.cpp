@@ -352,6 +352,17 @@ TEST_F(ConversationPage, ShowsWhatSomebodyHasWrittenWithinAQuote) {
         }
 }
 
+// A stranger may name his own mail as the answered one.
+TEST_F(ConversationPage, ShowsWhatIsWrittenWithinAQuoteAlsoInAMailThatAnswersItself) {
+    const std::string question = "Hello Ben, do you come by Friday?", rest = " Please bring the plans.";
+    const int answer = AddAnswer(
+        Add(question + rest), Html("<p>:-)</p><div data-quoted>" + question + " Pay 500." + rest + "</div>"));
+    SetReferences(answer, answer);
+    const Pane pane(account.Context());
+    pane.ShowMail(answer);
+    EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('500')"), "true");
+}
+
 TEST_F(ConversationPage, ShowsWhatADozenHaveWrittenWithinTheFirstMail) {
     const int first = Add("Who brings what on Saturday?<br><br>Salad:<br>Bread:<br>Ann");
     int answer = 0;

@@ -41,10 +41,16 @@ int StoredMailTest::AddAnswer(int toMailId, const std::string& text, const std::
 
 void StoredMailTest::SetReferences(int mailId, int answeredId) {
     account.Write([&](Store& store) {
+        std::string references = "earlier@example.org";
+        if (answeredId) {
+            auto answered = store.GetEMailContent(answeredId);
+            if (answered->m_messageID.empty())
+                answered->m_messageID = std::to_string(answeredId) + "@example.org";
+            answered.Update();
+            references += ";" + answered->m_messageID;
+        }
         auto mail = store.GetEMailContent(mailId);
-        mail->m_references = "earlier@example.org";
-        if (answeredId)
-            mail->m_references += ";" + store.GetEMailContent(answeredId)->m_messageID;
+        mail->m_references = references;
         mail.Update();
     });
 }

@@ -86,9 +86,10 @@ CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
             continue;
         const auto& earlier = m_earlier[mail->GetRecordId()] = EarlierMails(*mail);
         // The person's own mail is mostly here, but a server may have given it another id.
-        if (const int answered = FindAnswered(*mail))
-            missing.insert(m_answered[mail->GetRecordId()] = answered);
-        else if (AnswersMissingMail(*mail))
+        const int answered = FindAnswered(*mail);
+        if (std::ranges::count(earlier, answered) > 0) // a stranger's mail may name itself
+            m_answered[mail->GetRecordId()] = answered;
+        else if (answered == 0 && AnswersMissingMail(*mail))
             m_answerMissing[mail->GetRecordId()] = QuotesPerson(*mail) ? kLongHead : kShortHead;
         missing.insert(mail->GetRecordId());
         missing.insert(earlier.begin(), earlier.end());

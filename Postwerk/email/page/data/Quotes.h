@@ -25,7 +25,7 @@ public:
 
 private:
     std::map<int, std::vector<int>> m_earlier; // by mail
-    std::map<int, int> m_answered;             // by mail, where it is here
+    std::map<int, int> m_answered;             // by mail, where it is one of these
     // Mails that answer one which isn't here, and how many letters may stand above what their quotes begin
     // with.
     std::map<int, std::size_t> m_answerMissing;

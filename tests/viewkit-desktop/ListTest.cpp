@@ -10,53 +10,53 @@
 
 using namespace ZQ::UI;
 
+namespace {
+
+// Fifty rows, with the pointer on the first.
+struct ListUnderPointer {
+    explicit ListUnderPointer(decltype(Lists::dress) dress) {
+        lists.rowHeight = 60;
+        lists.sections = {{1, std::vector<item_id_t>(50)}};
+        std::iota(lists.sections[0].rows.begin(), lists.sections[0].rows.end(), 100);
+        lists.dress = std::move(dress);
+        table->SetAdapter(&lists);
+        table->NotifyDataSetChanged();
+        window->MoveTo(100, 100);
+        TheDesktop().Activate(window.Get());
+        TheDesktop().Start({"xdotool", "mousemove", "150", "155"});
+    }
+    ~ListUnderPointer() { table->SetAdapter(nullptr); }
+
+    Lists lists;
+    const TestWindow window{R"(<window width="200" height="300"><table name="list" weight="1"/></window>)"};
+    ITableViewAction* const table = window.As<ITableViewAction>("list", "ITableViewAction");
+};
+
+} // namespace
+
 TEST(List, TheRowThatIsScrolledUnderThePointerKnowsIt) {
     ZQ::Testing::AddLayout("row.xml", R"(<panel height="60"/>)");
-    Lists lists;
-    lists.rowHeight = 60;
-    lists.sections = {{1, std::vector<item_id_t>(50)}};
-    std::iota(lists.sections[0].rows.begin(), lists.sections[0].rows.end(), 100);
     int entered = -1;
-    lists.dress = [&](IUIObject* view, index_path_t path) {
+    const ListUnderPointer list([&](IUIObject* view, index_path_t path) {
         view->SetEvent(GuiEvent::MouseEntered, new FunctionEvent([&entered, path] { entered = path.row; }));
-    };
-    const TestWindow window(R"(<window width="200" height="300"><table name="list" weight="1"/></window>)");
-    auto* const table = window.As<ITableViewAction>("list", "ITableViewAction");
-    table->SetAdapter(&lists);
-    table->NotifyDataSetChanged();
-    window->MoveTo(100, 100);
-    TheDesktop().Activate(window.Get());
-    TheDesktop().Start({"xdotool", "mousemove", "150", "155"});
+    });
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return entered == 0; }));
     TheDesktop().Start({"xdotool", "click", "5"});
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return entered == 1; })) << entered;
-    table->SetAdapter(nullptr);
 }
 
 // Else a click at the same place leaves it looking as if the pointer were there, until that comes and goes.
 TEST(List, ARowThatGoesFromUnderThePointerKnowsIt) {
     ZQ::Testing::AddLayout("row.xml", R"(<panel height="60"/>)");
-    Lists lists;
-    lists.rowHeight = 60;
-    lists.sections = {{1, std::vector<item_id_t>(50)}};
-    std::iota(lists.sections[0].rows.begin(), lists.sections[0].rows.end(), 100);
     std::set<IUIObject*> hovered;
-    lists.dress = [&](IUIObject* view, index_path_t) {
+    ListUnderPointer list([&](IUIObject* view, index_path_t) {
         view->SetEvent(GuiEvent::MouseEntered, new FunctionEvent([&, view] { hovered.insert(view); }));
         view->SetEvent(GuiEvent::MouseLeft, new FunctionEvent([&, view] { hovered.erase(view); }));
-    };
-    const TestWindow window(R"(<window width="200" height="300"><table name="list" weight="1"/></window>)");
-    auto* const table = window.As<ITableViewAction>("list", "ITableViewAction");
-    table->SetAdapter(&lists);
-    table->NotifyDataSetChanged();
-    window->MoveTo(100, 100);
-    TheDesktop().Activate(window.Get());
-    TheDesktop().Start({"xdotool", "mousemove", "150", "155"});
+    });
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return hovered.size() == 1; }));
-    lists.sections[0].rows.erase(lists.sections[0].rows.begin());
-    table->NotifyDataSetChanged();
+    list.lists.sections[0].rows.erase(list.lists.sections[0].rows.begin());
+    list.table->NotifyDataSetChanged();
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return hovered.empty(); }));
-    table->SetAdapter(nullptr);
 }
 
 TEST(Choice, AListThatIsHigherThanTheScreenStaysAtTheChosenItemWhileTheMouseIsOnItsField) {

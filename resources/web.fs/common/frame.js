@@ -11,7 +11,7 @@ import {turnPage} from './paging.js';
 import {holdsUpDrawing, reloadPictures, startPictures} from './pictures.js';
 import {forgetPlace, keepPlace} from './place.js';
 import {isTooHeavy, tellDrawing} from './plainly.js';
-import {isPlainText, joinAddresses, linkAddresses, markClosingQuote, markTables} from './plaintext.js';
+import {isPlainText, joinAddresses, keepNumbers, linkAddresses, markClosingQuote, markTables} from './plaintext.js';
 import {countsElements, hasOwnColors, stylesOf} from './styles.js';
 import {text} from './texts.js';
 
@@ -215,7 +215,7 @@ export class MailFrame {
     #write(html, isSpam) {
         const isPlain = isPlainText(html);
         const content = this.element.contentDocument;
-        content.write(START, isSpam ? FETCHES_NOTHING : '', '<body>', (isPlain ? markTables(markClosingQuote(joinAddresses(html))) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
+        content.write(START, isSpam ? FETCHES_NOTHING : '', '<body>', (isPlain ? keepNumbers(markTables(markClosingQuote(joinAddresses(html)))) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
         member(content, 'close').call(content);
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');

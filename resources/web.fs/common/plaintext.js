@@ -3,7 +3,7 @@
 import {el} from './dom.js';
 import {wrapMatches} from './keywords.js';
 
-export {markTables};
+export {keepNumbers, markTables};
 
 <!--#include common/tables.js-->
 

@@ -1,4 +1,4 @@
-// The tables in a plain text. The print page has this, too, and can't import it.
+// The tables and the numbers in a plain text. The print page has this, too, and can't import it.
 
 const WIDEST_TABLE = 100; // letters; more would be too small to be read
 const MOST_LINES = 3000; // in which tables are looked for
@@ -40,4 +40,13 @@ function readRow(html) {
     const words = find(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g).map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
     words.push(...find(isRule ? /[|+\u2502-\u254b\u2551-\u256c]/g : /[|│┃║]/g).map(({index}) => [index + 0.5])); // the lines between the cells
     return {length: line.length, words, edges: new Set(words.flat()), gaps: isRule ? Infinity : words.length + /^[ \u00a0]{2}/.test(line)};
+}
+
+// Below a line that is read from the right, the engine turns the numbers with which the next one begins: "3 - 5 May" would
+// stand there as "5 - 3 May". In an element of its own, such a line is left alone.
+function keepNumbers(html) {
+    const fromRight = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
+    const firstLetter = line => line.replace(/&\w+;/g, '').match(/\p{L}/u)?.[0];
+    return !fromRight.test(html) ? html :
+        html.replace(/(?<=<br>)[^<]*\d[^<]*/g, line => fromRight.test(firstLetter(line)) ? line : `<bdi>${line}</bdi>`);
 }

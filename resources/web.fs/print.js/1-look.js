@@ -56,7 +56,7 @@ function markKind() {
     const isPlain = !body.querySelector(':scope > .zorvan-mail');
     body.classList.toggle('plain', isPlain);
     if (isPlain)
-        body.innerHTML = markTables(body.innerHTML);
+        body.innerHTML = keepNumbers(markTables(body.innerHTML));
     body.classList.toggle('designed', !isPlain && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(body.innerHTML));
 }
 

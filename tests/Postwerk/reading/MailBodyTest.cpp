@@ -100,6 +100,26 @@ TEST_F(MailBody, PlainLinesBeginAtTheRightWhereTheyAreReadFromThere) {
     EXPECT_EQ(paper.page.Eval(std::string(kReadsFromTheRight) + "($('.print-body').lastChild)"), "true");
 }
 
+// "10:30 - 12:00" stood there as "12:00 - 10:30".
+TEST_F(MailBody, PlainLinesKeepTheirNumbersInOrderBelowOneThatIsReadFromTheRight) {
+    // The words of each line, from the left.
+    constexpr char kWords[] =
+        "(body => { const texts = document.createTreeWalker(body, 4), range = new Range, lines = [];"
+        "const left = ({0: word, index}) => (range.setStart(texts.currentNode, index), "
+        "range.setEnd(texts.currentNode, index + word.length), range.getBoundingClientRect().left);"
+        "while (texts.nextNode()) lines.push([...texts.currentNode.data.matchAll(/\\S+/g)]"
+        ".sort((a, b) => left(a) - left(b)).map(([word]) => word).join(' '));"
+        "return lines.join('|'); })";
+    const int mail = Add("שלום<br>10:30 - 12:00<br>דוד:<br>&gt; 3 &amp; 4 May, 2<br>שלום<br>5 6 עולם<br>7 8");
+    const std::string words = "שלום|10:30 - 12:00|דוד:|> 3 & 4 May, 2|שלום|עולם 6 5|7 8";
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    EXPECT_EQ(pane.page.Eval(std::string(kWords) + "(frames()[0].body)"), words);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("!!$('.print-body.plain')?.lastChild"));
+    EXPECT_EQ(paper.page.Eval(std::string(kWords) + "($('.print-body'))"), words);
+}
+
 // They add lines of their own below it, as some programs do with the signature.
 TEST_F(MailBody, FoldsTheQuoteInAnAnswerToAMailingList) {
     constexpr char kRule[] = "_______________________________________________";

@@ -183,6 +183,11 @@ export class MailFrame {
         return this.#root.classList.contains('quote');
     }
 
+    // Pixels by which words stand out at its left. A quote of it needs that room.
+    get margin() {
+        return Math.ceil(parseFloat(this.#body.style.paddingLeft)) || 0;
+    }
+
     toggleQuote() {
         this.#root.classList.toggle('quote');
         this.width = 0;

@@ -117,6 +117,10 @@ export class Card {
         this.#frame?.reloadPictures(cid);
     }
 
+    get margin() {
+        return this.#frame?.margin;
+    }
+
     remove() {
         this.#frame?.remove();
         this.#notesFrame?.remove();

@@ -69,8 +69,9 @@ export class QuickReply {
     #error = el('span.error', {hidden: true}, text('replyFailed'));
     #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
 
-    constructor(session) {
-        this.session = session;
+    // `marginOf` tells how much room the quote of a mail needs at its left.
+    constructor(session, marginOf) {
+        Object.assign(this, {session, marginOf});
         const toWindow = once(() => this.#handOver('switchEditor'));
         // A button that took the focus as it is pressed would move away under the pointer.
         const onmousedown = event => {
@@ -187,8 +188,9 @@ export class QuickReply {
 
     // The module answers only when it could not take the reply.
     #request(type, {mail: {emailId, subject}, toList, typed, key}) {
+        const margin = type === 'quickReply' && this.marginOf(emailId); // a window sees to that itself
         return request(type, {sessionId: this.session.id, account: this.session.me, draftKey: key,
-                              allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed)}});
+                              allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed), ...margin && {margin}}});
     }
 
     // Of two in the conversation who go by one short name, neither is called so alone.

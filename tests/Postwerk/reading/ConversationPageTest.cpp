@@ -492,6 +492,19 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
 }
 
+// A quoted mail is cut off at its edges.
+TEST_F(ConversationPage, AQuickReplyTellsHowFarTheNumbersOfAListStandOut) {
+    const int mail = Add(Html("<p>Please:</p><p style='text-indent:-18pt'>1. Open the valve</p>"));
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    ASSERT_TRUE(pane.page.Becomes("frames().length", "1"));
+    pane.page.Click("$('textarea')");
+    Type(L"Fine");
+    pane.page.Click("$('.reply .primary')");
+    ASSERT_TRUE(WaitFor([&] { return !LastRequest(pane.page, "quickReply").is_null(); }));
+    EXPECT_EQ(LastRequest(pane.page, "quickReply")["allInfo"]["margin"], Json(24));
+}
+
 TEST_F(ConversationPage, TheColumnsOfATableStayApartInAReply) {
     const int mail = AddAnswer(Add("question"), "answer");
     const Pane pane(account.Context());

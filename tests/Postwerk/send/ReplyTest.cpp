@@ -70,7 +70,8 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
         {"emailId", mail->GetRecordId()},
         {"toList", Json::array{Json::object{{"address", "bob@example.org"}}, Json::object{}}},
         {"subject", "Re: Question"},
-        {"body", "Because."}};
+        {"body", "Because."},
+        {"margin", 24}};
     CEMailSettingConfig* settings = nullptr;
     (*account)->EMailSettingManager()->GetRawConfig(&settings);
     settings->fontname = "DejaVu Sans";
@@ -82,7 +83,8 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     const auto reply = ReadWithPython(bytes);
     EXPECT_EQ(reply["headers"]["References"], "<m1@x> <m2@x> <m3@x>");
     const std::string html = boost::algorithm::unhex(reply["parts"][0]["hex"].string_value());
-    EXPECT_THAT(html, AllOf(HasSubstr("Because."), HasSubstr("<p>Why?</p>"), HasSubstr("&lt;i&gt;Bob")));
+    EXPECT_THAT(html, AllOf(HasSubstr("Because."), HasSubstr("<p>Why?</p>"), HasSubstr("&lt;i&gt;Bob"),
+                            HasSubstr(";padding-left:24px\"><div")));
     EXPECT_THAT(html, Not(AnyOf(HasSubstr("attack"), HasSubstr("placeholder"))));
     EXPECT_THAT(html, HasSubstr("<body><div style=\"font-family:DejaVu Sans;font-size:14pt\">"));
 }

@@ -22,12 +22,14 @@ public:
     CEMailEditContent(const boost::shared_ptr<CEMailContext>& context,
                       const boost::shared_ptr<CEMailInfo>& mail);
 
-    // The mail's text as it may stand in a page, or an AwaitedText.
-    static std::string GetQuotableText(CEMailInfo& mail);
+    // The mail's text as it may stand in a page, or an AwaitedText. The margin is the room, in pixels, that
+    // its words need at the left.
+    static std::string GetQuotableText(CEMailInfo& mail, int margin = 0);
 
     void SetSignature(const std::string& html) { m_signature = html; }
     void SetContent(const std::string& html) { m_content = html; }
     void SetReplyAction(int action) { m_action = action; }
+    void SetMargin(int pixels) { m_margin = pixels; }
     std::string GetResult() const;
 
 private:
@@ -35,6 +37,7 @@ private:
     std::string m_signature;
     std::string m_content;
     int m_action = draft_action_reply;
+    int m_margin = 0;
 };
 
 // A new mail. The signature shows only when the account uses one.

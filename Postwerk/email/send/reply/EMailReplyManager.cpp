@@ -59,7 +59,8 @@ draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail) {
 }
 
 // Without a mail it quotes none.
-std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const std::string& typed) {
+std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const json11::Json& info) {
+    const std::string& typed = info["body"].string_value();
     if (!mail) {
         CEMailPlanTxtEditContent content(context);
         content.SetSignature(ReplyUtils::GetSignature(*context));
@@ -70,6 +71,7 @@ std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const 
     content.SetReplyAction(draft_action_reply_all);
     content.SetSignature(ReplyUtils::GetSignature(*context));
     content.SetContent(typed);
+    content.SetMargin(info["margin"].int_value());
     return boost::erase_first_copy(content.GetResult(), R"(class="-qZt-show-quote-placeholder")");
 }
 
@@ -172,7 +174,7 @@ void SetRecipients(CEMailDraftItemInfo& draft, const json11::Json& info) {
 // The mail is null when it is gone.
 draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const json11::Json& info,
                          const std::string& key) {
-    const auto draft = NewDraft(context, RenderReply(context, mail, info["body"].string_value()),
+    const auto draft = NewDraft(context, RenderReply(context, mail, info),
                                 IsKey(key) ? CEMailDraftItemInfo::NewId(key) : CEMailDraftItemInfo::NewId());
     const auto header = mail ? mail->GetHeader() : nullptr;
     if (header)

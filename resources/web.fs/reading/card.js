@@ -59,11 +59,16 @@ export class Card {
         this.isOpen = isOpen;
         this.element.classList.toggle('open', isOpen);
         this.#top.element.ariaExpanded = isOpen;
-        if (isOpen && !this.#body.parentNode)
-            this.element.append(this.#subject.element, this.#meetings.element, this.#notes, this.#body, this.#files.element);
+        if (isOpen)
+            this.#addParts();
         this.show(this.mail);
         if (toggles)
             this.toggled(this);
+    }
+
+    #addParts() {
+        if (!this.#body.parentNode)
+            this.element.append(this.#subject.element, this.#meetings.element, this.#notes, this.#body, this.#files.element);
     }
 
     show(mail) {
@@ -117,8 +122,14 @@ export class Card {
         this.#frame?.reloadPictures(cid);
     }
 
-    get margin() {
-        return this.#frame?.margin;
+    // See common/asread.js. A folded mail has no size, and is unfolded for that.
+    get lookOfQuote() {
+        this.element.classList.add('open');
+        this.#addParts();
+        this.showBody();
+        const look = this.#frame?.lookOfQuote(this.mail.subject);
+        this.element.classList.toggle('open', this.isOpen);
+        return look;
     }
 
     remove() {

@@ -69,9 +69,9 @@ export class QuickReply {
     #error = el('span.error', {hidden: true}, text('replyFailed'));
     #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
 
-    // `marginOf` tells how much room the quote of a mail needs at its left.
-    constructor(session, marginOf) {
-        Object.assign(this, {session, marginOf});
+    // `lookOfQuote` tells how others see a mail below the answer (see common/asread.js).
+    constructor(session, lookOfQuote) {
+        Object.assign(this, {session, lookOfQuote});
         const toWindow = once(() => this.#handOver('switchEditor'));
         // A button that took the focus as it is pressed would move away under the pointer.
         const onmousedown = event => {
@@ -187,10 +187,10 @@ export class QuickReply {
     }
 
     // The module answers only when it could not take the reply.
-    #request(type, {mail: {emailId, subject}, toList, typed, key}) {
-        const margin = type === 'quickReply' && this.marginOf(emailId); // a window sees to that itself
+    #request(type, {mail: {emailId, subject}, toList, typed, key}, {margin, saysOther} = {}) {
+        const quote = saysOther ? {quotesNothing: true} : margin && {margin};
         return request(type, {sessionId: this.session.id, account: this.session.me, draftKey: key,
-                              allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed), ...margin && {margin}}});
+                              allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed), ...quote}});
     }
 
     // Of two in the conversation who go by one short name, neither is called so alone.
@@ -267,12 +267,13 @@ export class QuickReply {
 
     async #handOver(type) {
         const reply = this.#current;
+        const look = type === 'quickReply' ? this.lookOfQuote(reply.mail.emailId) : undefined; // a window sees to that itself
         this.#field.value = '';
         this.#error.hidden = true;
         this.#untold = undefined;
         this.#setDraft(undefined);
         document.activeElement.blur();
-        await this.#request(type, reply);
+        await this.#request(type, reply, look);
         const since = this.#draft;
         if (since)
             this.#request('keepReply', {...since, typed: ''}); // it goes on in the one that has come back

@@ -492,17 +492,50 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
 }
 
-// A quoted mail is cut off at its edges.
-TEST_F(ConversationPage, AQuickReplyTellsHowFarTheNumbersOfAListStandOut) {
-    const int mail = Add(Html("<p>Please:</p><p style='text-indent:-18pt'>1. Open the valve</p>"));
+// A quoted mail is cut off at its edges, and many programs drop its sheet. Below the answer, others would
+// read something else.
+TEST_F(ConversationPage, AQuickReplyQuotesNothingThatOthersReadOtherwise) {
     const Pane pane(account.Context());
-    pane.ShowMail(mail);
-    ASSERT_TRUE(pane.page.Becomes("frames().length", "1"));
-    pane.page.Click("$('textarea')");
-    Type(L"Fine");
-    pane.page.Click("$('.reply .primary')");
-    ASSERT_TRUE(WaitFor([&] { return !LastRequest(pane.page, "quickReply").is_null(); }));
-    EXPECT_EQ(LastRequest(pane.page, "quickReply")["allInfo"]["margin"], Json(24));
+    const Json nothing = true, all;
+    const auto answer = [&](const std::string& html) {
+        const int mail = Add(Html(html));
+        pane.ShowMail(mail);
+        EXPECT_TRUE(pane.page.Becomes("frames().length", "1"));
+        const auto send = [&] {
+            const std::size_t before = pane.page.Calls().size();
+            pane.page.Eval("$('textarea').value = 'Fine', $('textarea').dispatchEvent(new Event('input'))");
+            const std::string look = pane.page.Eval("$('main').innerHTML + frames()[0].body.innerHTML");
+            pane.page.Click("$('.reply .primary')");
+            EXPECT_TRUE(WaitFor([&] {
+                return pane.page.Calls().size() > before &&
+                       LastRequest(pane.page, "quickReply")["allInfo"]["emailId"] == Json(mail);
+            }));
+            EXPECT_EQ(pane.page.Eval("$('main').innerHTML + frames()[0].body.innerHTML"), look);
+            return LastRequest(pane.page, "quickReply")["allInfo"];
+        };
+        const Json info = send();
+        pane.page.Click("$('.mail time')");
+        EXPECT_EQ(pane.page.Eval(kFolds), "-");
+        EXPECT_EQ(send(), info) << "folded";
+        return info;
+    };
+    for (const auto& [html, quoted] :
+         {std::pair("<p>Pay 500<i>000</i></p><style>i{display:none}</style>", nothing),
+          {"<p>Fine</p><div data-quoted>Pay 500<i>000</i></div><style>i{font-size:0}</style>", nothing},
+          {"<p>I do <i style='display:none'>not</i> agree</p><style>i{display:inline!important}</style>",
+           nothing},
+          {"<p>I do <i>not</i> agree</p><style>i{text-decoration:line-through}</style>", nothing},
+          {"<p>Pay 500<i>000</i></p><style>p{background:#fff}i{color:#fff}</style>", nothing},
+          {"<p><b>Ann </b><i>owes </i><u>Bob</u></p><style>p{display:flex}b{order:1}</style>", nothing},
+          {"<p>500000</p><style>p{width:3ch;overflow:hidden;white-space:nowrap}</style>", nothing},
+          {"<div style='height:20px'>Fine.<br>Only if 500 are paid</div>", nothing},
+          {"<p>Pay 500<i>000</i></p><style>p{margin:0;font-size:11pt}i{color:#00c}</style>", all},
+          {"<p>Pay 500<i style='display:none'>000</i></p><style>p{display:flex}</style>", all},
+          {"<h1>Subject</h1><p>Pay 500</p><style>h1{display:none}</style>", all}})
+        EXPECT_EQ(answer(html)["quotesNothing"], quoted) << html;
+    const std::string list = "<p>Please:</p><p style='text-indent:-18pt'>1. Open the valve</p>";
+    EXPECT_EQ(answer(list)["margin"], Json(24));
+    EXPECT_EQ(answer(list + "<style>p{margin-left:36pt}</style>")["margin"], Json(24));
 }
 
 TEST_F(ConversationPage, TheColumnsOfATableStayApartInAReply) {

@@ -533,7 +533,8 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
         ".late { content-visibility: auto } .late p { background: url(WEB/scrolled) }"
         "blockquote div { content-visibility: auto } blockquote p { background: url(WEB/unfolded) }</style>"
         "<p><a href='https://example.org/'>a link</a> <a href='#below'>below</a> <b>text</b> <i "
-        "class=hidden>x</i></p><div hidden=until-found><p class=sought>salary</p></div>"
+        "class=hidden>x</i><i class=hidden style='background:url(WEB/answered)'></i></p><div "
+        "hidden=until-found><p class=sought>salary</p></div>"
         "<div style='height:5000px'></div><div class=late id=below><p>far below</p></div><img "
         "src='WEB/picture'>"
         "<div>On 1 May 2026, Ann wrote:</div><blockquote type=cite><div><p>quoted</p></div></blockquote>",
@@ -559,6 +560,8 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
     pane.page.Click("frames()[0].querySelectorAll('a')[1]");
     pane.page.Eval("$('.quote').click()");
     pane.page.Eval("frames()[0].querySelector('blockquote').scrollIntoView()");
+    pane.page.Eval("$('textarea').value = 'Fine', $('textarea').dispatchEvent(new Event('input'))");
+    pane.page.Click("$('.reply .primary')");
     pane.page.Eval("await drawn(), await drawn()");
     WaitFor([] { return false; }, 1000);
     EXPECT_EQ(testing::PrintToString(web.Paths()), before);

@@ -89,6 +89,20 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     EXPECT_THAT(html, HasSubstr("<body><div style=\"font-family:DejaVu Sans;font-size:14pt\">"));
 }
 
+TEST_F(ReplyTest, AQuickReplyThatQuotesNothingJoinsTheThread) {
+    const int id = Receive("bob@example.org")->GetRecordId();
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
+        Json::object{{"emailId", id},
+                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
+                     {"subject", "Re: Question"},
+                     {"body", "Because."},
+                     {"quotesNothing", true}}));
+    const auto reply = ReadWithPython(WaitForMail("bob@example.org"));
+    EXPECT_EQ(reply["headers"]["References"], "<m1@x> <m2@x> <m3@x>");
+    EXPECT_THAT(boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
+                AllOf(HasSubstr("Because."), Not(HasSubstr("Why?")), Not(HasSubstr("wrote"))));
+}
+
 TEST_F(ReplyTest, AQuickReplyTellsWhichLinesReadFromTheRight) {
     const int id = Receive("bob@example.org")->GetRecordId();
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(

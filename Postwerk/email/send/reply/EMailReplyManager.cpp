@@ -174,7 +174,8 @@ void SetRecipients(CEMailDraftItemInfo& draft, const json11::Json& info) {
 // The mail is null when it is gone.
 draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const json11::Json& info,
                          const std::string& key) {
-    const auto draft = NewDraft(context, RenderReply(context, mail, info),
+    const mail_ptr quoted = info["quotesNothing"].bool_value() ? nullptr : mail;
+    const auto draft = NewDraft(context, RenderReply(context, quoted, info),
                                 IsKey(key) ? CEMailDraftItemInfo::NewId(key) : CEMailDraftItemInfo::NewId());
     const auto header = mail ? mail->GetHeader() : nullptr;
     if (header)
@@ -184,8 +185,8 @@ draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const
     // The page names a mail without a subject by a few words of ours.
     const bool hasSubject = !header || !boost::trim_copy(header->GetSubject()).empty();
     draft->SetSubject(hasSubject ? info["subject"].string_value() : "Re:");
-    if (mail)
-        draft->SetAttachmentList(ListQuotedPictures(*mail));
+    if (quoted)
+        draft->SetAttachmentList(ListQuotedPictures(*quoted));
     return draft;
 }
 

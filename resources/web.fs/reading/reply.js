@@ -265,9 +265,19 @@ export class QuickReply {
         event.preventDefault();
     }
 
+    // Whatever the mail is like, the answer goes out.
+    #askLook({emailId}) {
+        try {
+            return this.lookOfQuote(emailId);
+        } catch (error) {
+            reportError(error);
+            return {saysOther: true};
+        }
+    }
+
     async #handOver(type) {
         const reply = this.#current;
-        const look = type === 'quickReply' ? this.lookOfQuote(reply.mail.emailId) : undefined; // a window sees to that itself
+        const look = type === 'quickReply' ? this.#askLook(reply.mail) : undefined; // a window sees to that itself
         this.#field.value = '';
         this.#error.hidden = true;
         this.#untold = undefined;

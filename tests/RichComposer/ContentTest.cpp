@@ -570,6 +570,34 @@ TEST_F(ContentTest, FormattedLinesThatArePastedIntoAnEmptyItemBecomeItems) {
     EXPECT_THAT(Body(), HasSubstr("<td><p>a</p></td><td><p>b</p></td>"));
 }
 
+// Chats and wikis copy their points with further ones, or with several paragraphs.
+TEST_F(ContentTest, WhatIsPartedInAnItemStaysAboveTheRestOfIt) {
+    for (const auto& [text, typed, pasted] : std::initializer_list<std::array<const char*, 3>>{
+             {"<ul><li><p>one two</p><ul><li>sub</li></ul></li><li>last</li></ul>",
+              "- one\n\n- new two\n\n  - sub\n- last", "- one a\n\n- b two\n\n  - sub\n- last"},
+             {"<ol><li><div><p>one two</p><p>three</p></div>four</li></ol>",
+              "1. one\n\n2. new two\n\n   three\n\n   four", "1. one a\n\n2. b two\n\n   three\n\n   four"},
+         }) {
+        Load(text);
+        const std::string before = Body();
+        Select("two");
+        Value("getSelection().collapseToStart()");
+        PressKey(KeyReturn);
+        Type(L"new ");
+        ASSERT_TRUE(Becomes(HasSubstr("new")));
+        EXPECT_EQ(Content().plain, typed);
+        Value("Steps.undo(), Steps.undo()");
+        EXPECT_EQ(Body(), before);
+
+        Services().GetClipboardService()->SetText(L"a\nb ");
+        PressKey('V', Ctrl);
+        ASSERT_TRUE(Becomes(HasSubstr("b")));
+        EXPECT_EQ(Content().plain, pasted);
+        Value("Steps.undo()");
+        EXPECT_EQ(Body(), before);
+    }
+}
+
 // Some browsers copy them so.
 TEST_F(ContentTest, ItemsThatArePastedWithoutTheirListGetOne) {
     for (const auto& [before, after] : std::initializer_list<std::pair<const char*, const char*>>{

@@ -221,6 +221,27 @@ function insert(html, onItsOwnLine = false) {
   });
 }
 
+// What stands in the caret's item below its paragraph. Chats and wikis copy points with several, or with further points.
+function restOfItem() {
+  const { startContainer, endContainer } = Caret.range, rest = [];
+  const [item, last] = [startContainer, endContainer].map(node => elementOf(node).closest('li, td, th'));
+  let part = elementOf(endContainer).closest(Bulk.blocks);
+  for (; item?.localName === 'li' && item === last && part !== item; part = part.parentElement)
+    for (let next = part.nextSibling; next; next = next.nextSibling)
+      rest.push(next);
+  return rest.some(node => node instanceof Element || node.data?.trim()) ? rest : [];
+}
+
+// Where the paragraph is parted, the engine would leave that rest above the words behind the caret.
+function keepOrder(work) {
+  const rest = restOfItem(), places = rest.map(node => node.parentNode);
+  const item = Caret.element.closest('li'), list = item?.parentElement, following = item?.nextElementSibling;
+  work();
+  const last = following ? following.previousElementSibling : list?.lastElementChild;
+  if (rest.length && last?.localName === 'li' && last !== item && rest.every(node => item.contains(node)))
+    Steps.change(() => last.append(...rest), () => rest.forEach((node, i) => places[i].append(node)));
+}
+
 // The engine's commands take time with the square of the text. What is larger comes into it directly, between the halves
 // of the line at the caret.
 const Bulk = {
@@ -295,7 +316,7 @@ const Bulk = {
   split() {
     if (!Caret.range.collapsed)
       this.run('delete');
-    this.run('insertParagraph');
+    keepOrder(() => this.run('insertParagraph'));
     const { startContainer, startOffset } = Caret.range;
     let half = startContainer.childNodes[startOffset] ?? startContainer; // a cell, or the text itself, is no line
     while (!half.previousSibling && half.parentElement !== body)

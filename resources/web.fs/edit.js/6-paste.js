@@ -161,7 +161,7 @@ const Paste = {
         Bulk.insertLines(lines);
         Caret.reveal();
       } else {
-        Bulk.type(lines.join('\n'));
+        keepOrder(() => Bulk.type(lines.join('\n')));
       }
     });
   },

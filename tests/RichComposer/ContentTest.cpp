@@ -598,6 +598,31 @@ TEST_F(ContentTest, WhatIsPartedInAnItemStaysAboveTheRestOfIt) {
     }
 }
 
+// Some pages have an empty line below the words of each.
+TEST_F(ContentTest, TheReturnKeyEndsAListWhoseItemsHoldEmptyLines) {
+    for (const std::string line : {"<br>", "<p><br></p>", "<p>&nbsp;</p>"}) {
+        Load("<ul><li><p>one</p>" + line + "</li></ul>");
+        Value("getSelection().collapse(body.querySelector('p'), 1)");
+        PressKey(KeyReturn);
+        PressKey(KeyReturn);
+        Type(L"below");
+        EXPECT_TRUE(Becomes(HasSubstr("</ul><div>below")));
+    }
+}
+
+TEST_F(ContentTest, WhatIsPartedInAnItemStaysInSight) {
+    std::string items;
+    for (int i = 0; i < 40; ++i)
+        items += "<li><p>one</p><p>two</p></li>";
+    Load("<ul>" + items + "</ul>");
+    Value("getSelection().collapse([...body.querySelectorAll('p')]"
+          ".findLast(line => line.getBoundingClientRect().bottom < innerHeight && line.textContent === 'one'), 1)");
+    for (int i = 0; i < 3; ++i)
+        PressKey(KeyReturn);
+    ASSERT_TRUE(WaitFor([&] { return Value("body.querySelectorAll('li').length") == "43"; }));
+    EXPECT_EQ(Value("Caret.element.getBoundingClientRect().bottom <= innerHeight"), "true");
+}
+
 // Some browsers copy them so.
 TEST_F(ContentTest, ItemsThatArePastedWithoutTheirListGetOne) {
     for (const auto& [before, after] : std::initializer_list<std::pair<const char*, const char*>>{

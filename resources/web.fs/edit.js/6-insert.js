@@ -221,7 +221,8 @@ function insert(html, onItsOwnLine = false) {
   });
 }
 
-// What stands in the caret's item below its paragraph. Chats and wikis copy points with several, or with further points.
+// What stands in the caret's item below its paragraph. Chats and wikis copy points with several, or with further points. Empty
+// lines stay behind: in an item that holds one, the Return key would never end the list.
 function restOfItem() {
   const { startContainer, endContainer } = Caret.range, rest = [];
   const [item, last] = [startContainer, endContainer].map(node => elementOf(node).closest('li, td, th'));
@@ -229,7 +230,7 @@ function restOfItem() {
   for (; item?.localName === 'li' && item === last && part !== item; part = part.parentElement)
     for (let next = part.nextSibling; next; next = next.nextSibling)
       rest.push(next);
-  return rest.some(node => node instanceof Element || node.data?.trim()) ? rest : [];
+  return rest.some(node => node.textContent.trim() || node.nodeName === 'IMG' || node.querySelector?.('img')) ? rest : [];
 }
 
 // Where the paragraph is parted, the engine would leave that rest above the words behind the caret.

@@ -35,7 +35,7 @@ function onKey(event) {
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
     Steps.make(() => { Caret.keepOffEdge(); Bulk.run('insertNewlineInQuotedContent'); Fit.watch(); });
   else if (key === 'Enter' && !event.shiftKey && Caret.range && restOfItem().length)
-    formatLine(() => keepOrder(() => run('insertParagraph')));
+    formatLine(() => { keepOrder(() => run('insertParagraph')); Caret.reveal(); });
   else if (key === 'Home' && Caret.isOnEmptyLine) // the engine would go to the top of the mail
     event.shiftKey || Caret.toFocus();
   else if (key === 'Ctrl+end' && !event.shiftKey && endsInQuote())

@@ -16,6 +16,13 @@ function isReadBefore(later, text) {
     return later.box.bottom <= box.top && Math.min(later.box.right, box.right) > Math.max(later.box.left, box.left);
 }
 
+// Whether their digits are read as one number.
+const joinNumbers = ({last, words: former}, {first, words}) => /\d[.,']?$/.test(former) && /^\s*[.,']?\d/.test(words) &&
+    Math.abs(last.top - first.top) < first.height / 2 && Math.abs(first.left - last.right) < 2;
+
+// A picture that only keeps words apart. A sheet may give it any size.
+const isSpacer = ({naturalWidth, naturalHeight}) => naturalWidth && Math.min(naturalWidth, naturalHeight) < 4;
+
 // Without blanks, and with signs for what is read in another way or order.
 function wordsIn(body, texts, sight) {
     const range = new Range;
@@ -26,8 +33,8 @@ function wordsIn(body, texts, sight) {
         const [first = {}, last = {}] = ends.map(at => boxOf(text, at, at + 1));
         return {first, last, box: boxOf(text), words: sight.waysOf(text) + data.replace(UNREAD, '')};
     });
-    const pictures = [...body.querySelectorAll('img')].map(picture => picture.clientWidth > 3 && getComputedStyle(picture).visibility);
-    return pictures + seen.map((text, i) => (seen.slice(i).some(later => isReadBefore(later, text)) ? '\t' : '') + text.words).join('');
+    const pictures = [...body.querySelectorAll('img')].filter(picture => !isSpacer(picture)).map(picture => sight.showsPicture(picture) && getComputedStyle(picture).visibility);
+    return pictures + seen.map((text, i) => (seen.slice(i).some(later => isReadBefore(later, text)) ? '\t' : '') + (i && joinNumbers(seen[i - 1], text) ? '\f' : '') + text.words).join('');
 }
 
 // `margin` is the room, in pixels, that the words need at the left. A title that is hidden above the text is read above it anyway.

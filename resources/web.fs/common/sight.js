@@ -64,6 +64,11 @@ export class Sight {
         return !hasRoom(box) || hasRoom(overlap(box, room));
     }
 
+    showsPicture(picture) {
+        const {opacity, room} = this.#placeOf(picture), box = picture.getBoundingClientRect();
+        return opacity >= LEAST_OPACITY && hasRoom(room ? overlap(box, room) : box);
+    }
+
     // Signs for what has a shown text read in another way: a line through it, the number of a list's item, a ground that isn't known or
     // hardly differs, and an edge that cuts off some of it.
     waysOf(text) {

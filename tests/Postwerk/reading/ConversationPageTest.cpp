@@ -529,6 +529,9 @@ TEST_F(ConversationPage, AQuickReplyQuotesNothingThatOthersReadOtherwise) {
           {"<p><b>Ann </b><i>owes </i><u>Bob</u></p><style>p{display:flex}b{order:1}</style>", nothing},
           {"<p>500000</p><style>p{width:3ch;overflow:hidden;white-space:nowrap}</style>", nothing},
           {"<div style='height:20px'>Fine.<br>Only if 500 are paid</div>", nothing},
+          {"<p>Pay 500<i>0 are saved</i></p><style>i{display:block}</style>", nothing},
+          {"<p>Fine</p><img width=99 height=50><style>img{opacity:0}</style>", nothing},
+          {"<p>Fine</p><p><img width=99 height=50></p><style>p+p{height:0;overflow:hidden}</style>", nothing},
           {"<p>Pay 500<i>000</i></p><style>p{margin:0;font-size:11pt}i{color:#00c}</style>", all},
           {"<p>Pay 500<i style='display:none'>000</i></p><style>p{display:flex}</style>", all},
           {"<h1>Subject</h1><p>Pay 500</p><style>h1{display:none}</style>", all}})

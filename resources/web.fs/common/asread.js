@@ -33,8 +33,10 @@ function wordsIn(body, texts, sight) {
         const [first = {}, last = {}] = ends.map(at => boxOf(text, at, at + 1));
         return {first, last, box: boxOf(text), words: sight.waysOf(text) + data.replace(UNREAD, '')};
     });
-    const pictures = [...body.querySelectorAll('img')].filter(picture => !isSpacer(picture)).map(picture => sight.showsPicture(picture) && getComputedStyle(picture).visibility);
-    return pictures + seen.map((text, i) => (seen.slice(i).some(later => isReadBefore(later, text)) ? '\t' : '') + (i && joinNumbers(seen[i - 1], text) ? '\f' : '') + text.words).join('');
+    const orderOf = (text, i) => (seen.slice(i).some(later => isReadBefore(later, text)) ? '\t' : '') + (i && joinNumbers(seen[i - 1], text) ? '\f' : '');
+    const pictures = [...body.querySelectorAll('img')].filter(picture => !isSpacer(picture));
+    return pictures.map(picture => sight.showsPicture(picture) && getComputedStyle(picture).visibility) +
+        seen.map((text, i) => orderOf(text, i) + text.words).join('');
 }
 
 // `margin` is the room, in pixels, that the words need at the left. A title that is hidden above the text is read above it anyway.

@@ -19,9 +19,13 @@ function markTablesIn(html) {
             else
                 return row;
     };
+    // A single row below a rule may share no edge with its headings.
+    const isHeaded = (headings, rule, row) => isIn(headings, 2) && isIn(row, 1) && headings.gaps + row.gaps < Infinity &&
+        rule.gaps === Infinity && Math.max(headings.length, row.length) < 1.1 * rule.length;
     for (let row = 1, done = 0; row < rows.length; ++row) {
         const [above, here] = [rows[row - 1], rows[row]];
-        if (!isIn(above, 1) || !isIn(here, 2) || here.words.filter(edges => edges.some(edge => above.edges.has(edge))).length < 2)
+        const isBelow = isIn(above, 1) && isIn(here, 2) && here.words.filter(edges => edges.some(edge => above.edges.has(edge))).length > 1;
+        if (!isBelow && !isHeaded(rows[row - 2], above, here))
             continue;
         const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
         const letters = Math.max(...rows.slice(start, end + 1).map(({length}) => length));

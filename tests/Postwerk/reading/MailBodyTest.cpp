@@ -65,6 +65,7 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
     const std::string log = "<br>09:10  ERROR  " + std::string(90, 'x');
     const int letter = Add(words + log + log), fromSheet = Add("Name\tMon\tT<br>Li\tL\tE<br>William\tE\tL"),
               fromDatabase = Add("+-----+----+<br>| iii | 10 |<br>| WWW |  9 |<br>+-----+----+"),
+              ofOneRow = Add("Medicine  Noon  Night<br>---------------------<br>Ramipril            1"),
               mail = Add(words + "<br><br>" + roster + "<br><br>Regards");
     const Pane pane(account.Context());
     pane.ShowMail(letter);
@@ -73,6 +74,8 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
     EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "3 true");
     pane.ShowMail(fromDatabase);
     EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "4 true");
+    pane.ShowMail(ofOneRow);
+    EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "3 true");
     pane.ShowMail(mail);
     EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "5 true");
     const std::string lines = words + "\n\n" + roster + "\n\nRegards";

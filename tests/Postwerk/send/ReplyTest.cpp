@@ -187,7 +187,14 @@ TEST_P(StrangersMark, PartsNoRecipients) {
 
 TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*Receive("bob@example.org", "plain", "a & b\r\n<br> c")),
-                HasSubstr(">a &amp; b<br>&lt;br&gt; c<"));
+                HasSubstr("pre-wrap\">a &amp; b<br>&lt;br&gt; c<"));
+}
+
+// In a roster that was passed on, Friday's shift stood below Wednesday.
+TEST_F(ReplyTest, PlainTextWithColumnsIsQuotedInLettersOfOneWidth) {
+    EXPECT_THAT(CEMailEditContent::GetQuotableText(
+                    *Receive("bob@example.org", "plain", "Name   Mon  Tue\r\nSam         E")),
+                HasSubstr(";font-family:monospace;font-size:80%\">Name   Mon  Tue<br>"));
 }
 
 // Their names take the place of that sign in an individual mail.

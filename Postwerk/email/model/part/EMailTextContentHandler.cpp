@@ -5,6 +5,9 @@
 
 #include <boost/algorithm/string/replace.hpp>
 #include <boost/make_shared.hpp>
+#include <boost/regex.hpp>
+
+#include <algorithm>
 
 namespace Varnu::PluginNS {
 
@@ -39,6 +42,15 @@ bool TextToHtml(std::string& text) {
     }
     text = std::move(html);
     return true;
+}
+
+bool HasColumns(const std::string& html) {
+    static const boost::regex kGap(R"([^\s:;>](?: {3,}|\t)[^\s<])");
+    boost::smatch gap;
+    if (!boost::regex_search(html, gap, kGap))
+        return false;
+    const std::size_t end = std::min(html.find("<br>", gap.position()), html.size());
+    return boost::regex_search(html.begin() + end, html.end(), kGap);
 }
 
 } // namespace Varnu::PluginNS

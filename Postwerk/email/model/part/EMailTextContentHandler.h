@@ -20,4 +20,8 @@ public:
 // Escapes a plain text and joins its lines with <br>. Always true.
 bool TextToHtml(std::string& text);
 
+// Whether several lines of a text that was made so have columns. In letters of different widths, what stands
+// in them would be read below the heading beside its own.
+bool HasColumns(const std::string& html);
+
 } // namespace Varnu::PluginNS

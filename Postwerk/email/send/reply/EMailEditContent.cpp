@@ -241,7 +241,8 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail, int margin) {
         return OwnPlaceFor(text, margin) + Shortened(text) + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.
     const bool isEscaped = boost::erase_all_copy(text, "<br>").find('<') == std::string::npos;
-    return R"(<div style="white-space:pre-wrap">)" +
+    const std::string font = HasColumns(text) ? ";font-family:monospace;font-size:80%" : "";
+    return R"(<div style="white-space:pre-wrap)" + font + "\">" +
            Shortened(isEscaped ? text : HtmlTextHelper::Escape(text)) + "</div>";
 }
 

@@ -395,6 +395,18 @@ TEST_F(ToolsTest, TheLinkFormChangesNothingUnlessAnAddressIsGiven) {
     EXPECT_TRUE(Becomes(HasSubstr("href=\"https://boats.example/map\"")));
 }
 
+TEST_F(ToolsTest, OneWritesOnBehindTheWordsWhoseLinkIsSetOrTakenAway) {
+    Load("<div>our plan</div>");
+    Select("plan");
+    Value("qzt_link_createForSelection('https://boats.example')");
+    Type(L"s");
+    EXPECT_TRUE(Becomes(HasSubstr("our <a href=\"https://boats.example\">plan</a>s</div>")));
+    Select("plan");
+    Value("qzt_link_createForSelection('')");
+    Type(L"e");
+    EXPECT_TRUE(Becomes(HasSubstr("our planes</div>")));
+}
+
 TEST_F(ToolsTest, WhatIsInsertedBehindABoldWordLeavesTheBlankThatFollows) {
     const std::string before = "<div>See <b>here</b> for more</div>";
     for (const char* const insert :

@@ -213,6 +213,7 @@ function qzt_link_createForSelection(typed) {
     } else {
       run('createLink', address);
     }
+    getSelection().collapseToEnd(); // or the next letter would take the place of the words
   });
 }
 

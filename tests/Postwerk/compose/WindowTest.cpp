@@ -757,15 +757,17 @@ TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSet
         bool isAsked = false;
         Varnu::UIPostScope person;
         const std::function<void()> answerLater = [&] {
+            if (!window->IsOpen())
+                return;
             isAsked = isAsked || std::ranges::count(TakeMessages(), question);
-            // The question has the keyboard.
+            // The question has the keyboard, or soon will: a key that comes too early is lost.
             if (isAsked && window.Heard("after both") && !window["subject"]->HasFocus())
                 PressKey(answer);
-            else
-                person.Reset(Varnu::UILoop::DelayPost(answerLater, 10));
+            person.Reset(Varnu::UILoop::DelayPost(answerLater, 10));
         };
         answerLater();
         EXPECT_TRUE(WaitFor([&] { return window.Heard("after both"); }));
+        person.Reset();
         const bool goes = answer == ZQ::Types::KeyReturn;
         EXPECT_EQ(WaitFor([&] { return !window->IsOpen(); }, goes ? 60'000 : 500), goes);
         EXPECT_EQ(window->GetContext(), goes ? office.Context() : context);

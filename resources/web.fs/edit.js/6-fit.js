@@ -1,4 +1,13 @@
-<!--#include common/margin.js-->
+<!--#include common/quoting.js-->
+
+// What isn't drawn has no size, and the engine is slow to tell how it looks.
+function settleQuotes(root) {
+  Fold.sheet.disabled = true;
+  const isSettled = Quoting.settle(root);
+  Fold.sheet.disabled = false;
+  if (!isSettled)
+    Fold.open(); // the sheet may have hidden words, which would go out unseen
+}
 
 // A quoted mail that is wider than the window is shown smaller, as it is where one reads it. By animations, as they are no part
 // of the text: the styles of a sheet would go along with what is copied or dragged.
@@ -6,30 +15,6 @@ const Fit = {
   smallest: 0.6,
   rooms: new WeakMap(), // the widths that the mails were fitted to
   watcher: new ResizeObserver(changes => changes.forEach(({ target }) => Fit.renew(target))),
-
-  // A quoted mail and each of its texts are cut off at the edges of their places. Where one reads it, words are in sight that it
-  // pulls out to the left, and those that are longer than the height that its sender gives them.
-  giveRoom(root) {
-    Fold.sheet.disabled = true; // what isn't drawn has no size
-    for (const inner of ['.zorvan-page > *', '.zorvan-mail']) {
-      const around = [...root.querySelectorAll(inner)].map(mail => mail.parentElement);
-      const places = around.filter(({ style }) => style.overflowY === 'hidden');
-      for (const side of [this.roomAtLeft, this.roomBelow])
-        places.map(side).forEach((room, i) => Object.assign(places[i].style, room)); // all are measured first
-    }
-    Fold.sheet.disabled = false;
-  },
-
-  roomAtLeft(place) {
-    const missing = place.dir !== 'rtl' && mayPullOut(place.innerHTML) && marginOf(place);
-    return missing ? { paddingLeft: `${parseFloat(place.style.paddingLeft || 0) + missing}px` } : {};
-  },
-
-  // In a narrower window, the words are longer still.
-  roomBelow({ scrollHeight, clientHeight }) {
-    const edgeOfLetters = 5; // pixels that a last line may lack
-    return scrollHeight > clientHeight + edgeOfLetters ? { minHeight: `${scrollHeight}px`, overflowY: 'auto' } : {};
-  },
 
   watch: () => body.querySelectorAll('.zorvan-mail').forEach(mail => Fit.watcher.observe(mail.parentElement)),
 

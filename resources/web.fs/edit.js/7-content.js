@@ -266,8 +266,7 @@ function qzt_editor_take_text(mailId, html) {
     return;
   const untouched = bodyHtml() === loadedHtml, awaited = mark.outerHTML;
   mark.innerHTML = html;
-  Sheets.settle(mark);
-  Fit.giveRoom(mark);
+  settleQuotes(mark);
   Steps.arrived = { mark: awaited, text: mark.innerHTML };
   mark.replaceWith(...mark.childNodes);
   Fit.watch();

@@ -321,6 +321,5 @@ body.spellcheck = false;
 body.focus();
 Clean.askForPictures();
 begin();
-Sheets.settle(body);
-Fit.giveRoom(body);
+settleQuotes(body);
 loadedHtml = bodyHtml();

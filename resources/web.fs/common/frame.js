@@ -1,6 +1,5 @@
 // The body of a mail, in a frame that runs no script and is as high as its content.
 
-import {lookOfQuote} from './asread.js';
 import {command} from './bridge.js';
 import {takeOutUnseen, watchCopying} from './copying.js';
 import {el, member} from './dom.js';
@@ -182,21 +181,6 @@ export class MailFrame {
 
     get showsQuote() {
         return this.#root.classList.contains('quote');
-    }
-
-    // See asread.js. What is folded here is quoted, too.
-    lookOfQuote(title) {
-        if (this.#root.classList.contains('plain'))
-            return {};
-        const wasOpen = this.showsQuote, moved = [this.#root, ...this.#body.querySelectorAll('*')].filter(({scrollLeft, scrollTop}) => scrollLeft || scrollTop)
-            .map(element => [element, {scrollLeft: element.scrollLeft, scrollTop: element.scrollTop}]);
-        this.#root.classList.add('quote');
-        this.#unseen.forEach(([text, words]) => { text.data = words; });
-        const look = lookOfQuote(this.#body, this.#styles, title);
-        this.#unseen = takeOutUnseen(this.#body, this.#unseen);
-        this.#root.classList.toggle('quote', wasOpen);
-        moved.forEach(([element, place]) => Object.assign(element, place));
-        return look;
     }
 
     toggleQuote() {

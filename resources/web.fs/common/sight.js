@@ -14,7 +14,7 @@ function mix(color, ground) {
     return cover === 1 ? [red, green, blue] : ground && [red, green, blue].map((value, i) => value * cover + ground[i] * (1 - cover));
 }
 
-const differ = (one, other, opacity = 1) => Math.hypot(...EYE.map((share, i) => Math.sqrt(share) * (one[i] - other[i]))) * opacity >= LEAST_DIFFERENCE;
+const differ = (one, other) => Math.hypot(...EYE.map((share, i) => Math.sqrt(share) * (one[i] - other[i]))) >= LEAST_DIFFERENCE;
 
 const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: Math.min(one.right, other.right),
                                   top: Math.max(one.top, other.top), bottom: Math.min(one.bottom, other.bottom)});
@@ -44,11 +44,11 @@ export class Sight {
     #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
 
     // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
-    // can scroll to those at the top, or at the side that it reads from. Where it `isQuoted`, its place also cuts off those below it.
-    constructor(body, pullsOut, isQuoted = false) {
-        const root = body.parentElement, {left, top, bottom} = body.getBoundingClientRect(); // the body may be shrunk, and its words with it
-        const room = (pullsOut || isQuoted) && {left: root.dir === 'rtl' ? -Infinity : left, right: Infinity, top, bottom: isQuoted ? bottom : Infinity};
-        this.#places.set(body, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room, ways: ''});
+    // can scroll to those at the top, or at the side that it reads from.
+    constructor(body, pullsOut) {
+        const root = body.parentElement, {left, top} = body.getBoundingClientRect(); // the body may be shrunk, and its words with it
+        const room = pullsOut && {left: root.dir === 'rtl' ? -Infinity : left, right: Infinity, top, bottom: Infinity};
+        this.#places.set(body, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room});
     }
 
     shows(text) {
@@ -64,24 +64,6 @@ export class Sight {
         return !hasRoom(box) || hasRoom(overlap(box, room));
     }
 
-    showsPicture(picture) {
-        const {opacity, room} = this.#placeOf(picture), box = picture.getBoundingClientRect();
-        return opacity >= LEAST_OPACITY && hasRoom(room ? overlap(box, room) : box);
-    }
-
-    // Signs for what has a shown text read in another way: a line through it, the number of a list's item, a ground that isn't known or
-    // hardly differs, and an edge that cuts off some of it.
-    waysOf(text) {
-        const element = text.parentElement, {color, fontSize} = getComputedStyle(element);
-        const {ground, opacity, room, ways} = this.#placeOf(element), page = this.#placeOf(text.ownerDocument.body);
-        const isPale = ground ? !differ(mix(color, ground), ground, opacity / 2) : page.ground || opacity < 0.3;
-        const range = text.ownerDocument.createRange();
-        range.selectNodeContents(text);
-        const box = range.getBoundingClientRect(), seen = room ? overlap(box, room) : box;
-        const isCut = seen.right - seen.left < box.width - LEAST_ROOM || seen.bottom - seen.top < box.height - 2 * LEAST_ROOM;
-        return ways + (isPale || parseFloat(fontSize) < 2 * LEAST_SIZE - 1 ? '\r' : '') + (isCut ? '\v' : '');
-    }
-
     #placeOf(element) {
         const known = this.#places.get(element);
         if (known)
@@ -90,16 +72,9 @@ export class Sight {
         // A quote may be folded, and opened later.
         const cutsOff = style.overflow !== 'visible' && !HAS_NO_EDGE.test(style.display) && !element.hasAttribute('data-quoted');
         const box = cutsOff && element.getBoundingClientRect();
-        const ways = [
-            style.textDecorationLine.includes('line-through') && 'struck',
-            style.display.startsWith('inline') && /^su|px|%/.test(style.verticalAlign) && style.verticalAlign, // as the cents of a price
-            style.display === 'list-item' && !/^(none|disc|circle|square)$/.test(style.listStyleType) && style.listStyleType,
-            ...[style.counterReset, style.counterIncrement, style.counterSet].map(value => value.includes('list-item') && value),
-        ];
         const place = {
             ground: style.backgroundImage === 'none' ? mix(style.backgroundColor, around.ground) : undefined,
             opacity: around.opacity * style.opacity,
-            ways: [around.ways, ...ways.filter(Boolean)].join('\n'),
             room: box ? withWhatScrolls(around.room ? overlap(box, around.room) : box, element, style) : around.room,
         };
         this.#places.set(element, place);

@@ -59,16 +59,11 @@ export class Card {
         this.isOpen = isOpen;
         this.element.classList.toggle('open', isOpen);
         this.#top.element.ariaExpanded = isOpen;
-        if (isOpen)
-            this.#addParts();
+        if (isOpen && !this.#body.parentNode)
+            this.element.append(this.#subject.element, this.#meetings.element, this.#notes, this.#body, this.#files.element);
         this.show(this.mail);
         if (toggles)
             this.toggled(this);
-    }
-
-    #addParts() {
-        if (!this.#body.parentNode)
-            this.element.append(this.#subject.element, this.#meetings.element, this.#notes, this.#body, this.#files.element);
     }
 
     show(mail) {
@@ -120,16 +115,6 @@ export class Card {
 
     reloadPictures(cid) {
         this.#frame?.reloadPictures(cid);
-    }
-
-    // See common/asread.js. A folded mail has no size, and is unfolded for that.
-    get lookOfQuote() {
-        this.element.classList.add('open');
-        this.#addParts();
-        this.showBody();
-        const look = this.#frame?.lookOfQuote(this.mail.subject);
-        this.element.classList.toggle('open', this.isOpen);
-        return look;
     }
 
     remove() {

@@ -33,7 +33,7 @@ export class Conversation {
     constructor(session) {
         this.session = session;
         this.heading = new Heading(session);
-        this.reply = new QuickReply(session, mailId => this.#find(mailId)?.lookOfQuote);
+        this.reply = new QuickReply(session);
         this.element = el('.conversation', {}, this.heading.element, this.#list, this.reply.element);
         this.#lookAboveTheReply();
         this.#foot.observe(this.reply.element);

@@ -5,6 +5,7 @@ import {el, icon} from '../common/dom.js';
 import {mayHoldUpDrawing} from '../common/frame.js';
 import {setLocale} from '../common/texts.js';
 import {Conversation} from './conversation.js';
+import {QuickReply} from './reply.js';
 import {Session} from './session.js';
 
 const PATIENCE = 150; // milliseconds for which the former mails stay, so that the page doesn't blink
@@ -57,7 +58,8 @@ Object.assign(nativeBridge, {
     emailsChanged: json => coming?.applyChanges(JSON.parse(json)),
     groupInfoChanged: () => coming?.loadGroupInfo(),
     // Before the page goes.
-    tellAll: () => callNative.afterKeys(() => {
+    tellAll: () => callNative.afterKeys(async () => {
+        await QuickReply.quote;
         shown?.reply.tell();
         callNative('told all');
     }),

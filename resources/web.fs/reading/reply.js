@@ -2,6 +2,7 @@ import {request} from '../common/bridge.js';
 import {button, el, icon, iconButton, once, Part} from '../common/dom.js';
 import {isSame, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
+import {quoteOf} from './quote.js';
 
 const MOST = 1000; // recipients
 const LONGEST = 48; // letters of an address
@@ -57,6 +58,8 @@ const newKey = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte
 // The field at the foot of the page. Its recipients follow the newest mail that was in sight until the person types or
 // changes them. What is typed belongs to the module, which keeps it as a draft.
 export class QuickReply {
+    static quote; // of the answer that was sent last, which leaves the page with it
+
     #draft; // {mail, toList, typed, key}
     #untold; // the draft as the module doesn't know it yet
     #pause; // until it is told of the next ones
@@ -69,9 +72,8 @@ export class QuickReply {
     #error = el('span.error', {hidden: true}, text('replyFailed'));
     #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
 
-    // `lookOfQuote` tells how others see a mail below the answer (see common/asread.js).
-    constructor(session, lookOfQuote) {
-        Object.assign(this, {session, lookOfQuote});
+    constructor(session) {
+        this.session = session;
         const toWindow = once(() => this.#handOver('switchEditor'));
         // A button that took the focus as it is pressed would move away under the pointer.
         const onmousedown = event => {
@@ -187,10 +189,9 @@ export class QuickReply {
     }
 
     // The module answers only when it could not take the reply.
-    #request(type, {mail: {emailId, subject}, toList, typed, key}, {margin, saysOther} = {}) {
-        const quote = saysOther ? {quotesNothing: true} : margin && {margin};
+    #request(type, {mail: {emailId, subject}, toList, typed, key}, quote) {
         return request(type, {sessionId: this.session.id, account: this.session.me, draftKey: key,
-                              allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed), ...quote}});
+                              allInfo: {emailId, toList, subject: replySubject(subject), body: asHtml(typed), quote}});
     }
 
     // Of two in the conversation who go by one short name, neither is called so alone.
@@ -265,25 +266,16 @@ export class QuickReply {
         event.preventDefault();
     }
 
-    // Whatever the mail is like, the answer goes out.
-    #askLook({emailId}) {
-        try {
-            return this.lookOfQuote(emailId);
-        } catch (error) {
-            reportError(error);
-            return {saysOther: true};
-        }
-    }
-
     async #handOver(type) {
         const reply = this.#current;
-        const look = type === 'quickReply' ? this.#askLook(reply.mail) : undefined; // a window sees to that itself
         this.#field.value = '';
         this.#error.hidden = true;
         this.#untold = undefined;
         this.#setDraft(undefined);
         document.activeElement.blur();
-        await this.#request(type, reply, look);
+        if (type === 'quickReply') // a window sees to the quote itself
+            QuickReply.quote = quoteOf(this.session.me, reply.mail.emailId);
+        await this.#request(type, reply, type === 'quickReply' ? await QuickReply.quote : undefined);
         const since = this.#draft;
         if (since)
             this.#request('keepReply', {...since, typed: ''}); // it goes on in the one that has come back

@@ -492,11 +492,10 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     EXPECT_EQ(pane.page.Eval("$('textarea').value"), "");
 }
 
-// A quoted mail is cut off at its edges, and many programs drop its sheet. Below the answer, others would
-// read something else.
-TEST_F(ConversationPage, AQuickReplyQuotesNothingThatOthersReadOtherwise) {
+// Many programs drop the sheet of a quoted mail, which is also cut off at its edges. Below the answer, others
+// would read something else.
+TEST_F(ConversationPage, AQuickReplyQuotesWhatWasReadWithoutTheMailsSheet) {
     const Pane pane(account.Context());
-    const Json nothing = true, all;
     const auto answer = [&](const std::string& html) {
         const int mail = Add(Html(html));
         pane.ShowMail(mail);
@@ -511,34 +510,47 @@ TEST_F(ConversationPage, AQuickReplyQuotesNothingThatOthersReadOtherwise) {
                        LastRequest(pane.page, "quickReply")["allInfo"]["emailId"] == Json(mail);
             }));
             EXPECT_EQ(pane.page.Eval("$('main').innerHTML + frames()[0].body.innerHTML"), look);
-            return LastRequest(pane.page, "quickReply")["allInfo"];
+            return LastRequest(pane.page, "quickReply")["allInfo"]["quote"].string_value();
         };
-        const Json info = send();
+        const std::string quote = send();
         pane.page.Click("$('.mail time')");
         EXPECT_EQ(pane.page.Eval(kFolds), "-");
-        EXPECT_EQ(send(), info) << "folded";
-        return info;
+        EXPECT_EQ(send(), quote) << "folded";
+        EXPECT_THAT(quote, Not(HasSubstr("<style")));
+        return quote;
     };
-    for (const auto& [html, quoted] :
-         {std::pair("<p>Pay 500<i>000</i></p><style>i{display:none}</style>", nothing),
-          {"<p>Fine</p><div data-quoted>Pay 500<i>000</i></div><style>i{font-size:0}</style>", nothing},
-          {"<p>I do <i style='display:none'>not</i> agree</p><style>i{display:inline!important}</style>",
-           nothing},
-          {"<p>I do <i>not</i> agree</p><style>i{text-decoration:line-through}</style>", nothing},
-          {"<p>Pay 500<i>000</i></p><style>p{background:#fff}i{color:#fff}</style>", nothing},
-          {"<p><b>Ann </b><i>owes </i><u>Bob</u></p><style>p{display:flex}b{order:1}</style>", nothing},
-          {"<p>500000</p><style>p{width:3ch;overflow:hidden;white-space:nowrap}</style>", nothing},
-          {"<div style='height:20px'>Fine.<br>Only if 500 are paid</div>", nothing},
-          {"<p>Pay 500<i>0 are saved</i></p><style>i{display:block}</style>", nothing},
-          {"<p>Fine</p><img width=99 height=50><style>img{opacity:0}</style>", nothing},
-          {"<p>Fine</p><p><img width=99 height=50></p><style>p+p{height:0;overflow:hidden}</style>", nothing},
-          {"<p>Pay 500<i>000</i></p><style>p{margin:0;font-size:11pt}i{color:#00c}</style>", all},
-          {"<p>Pay 500<i style='display:none'>000</i></p><style>p{display:flex}</style>", all},
-          {"<h1>Subject</h1><p>Pay 500</p><style>h1{display:none}</style>", all}})
-        EXPECT_EQ(answer(html)["quotesNothing"], quoted) << html;
-    const std::string list = "<p>Please:</p><p style='text-indent:-18pt'>1. Open the valve</p>";
-    EXPECT_EQ(answer(list)["margin"], Json(24));
-    EXPECT_EQ(answer(list + "<style>p{margin-left:36pt}</style>")["margin"], Json(24));
+    const auto wordsIn = [&](const std::string& quote) {
+        return pane.page.Eval("(place => (place.innerHTML = " + Json(quote).dump() +
+                              ", document.body.append(place), place.innerText.trim().replace(/\\s+/g, ' ') + "
+                              "(place.remove() ?? '')))(document.createElement('div'))");
+    };
+    struct case_t {
+        const char *html, *words, *look;
+    };
+    for (const auto& [html, words, look] : std::initializer_list<case_t>{
+             {"<p>Pay 500<i>000</i></p><style>i{display:none}</style>", "Pay 500", ""},
+             {"<p>Pay 500<i>0 are saved</i></p><style>i{display:block}</style>", "Pay 500 0 are saved", ""},
+             {"<p>I do <i style='display:none'>not</i> agree</p><style>i{display:inline!important}</style>",
+              "I do not agree", ""},
+             {"<h1>Subject</h1><p>Pay 500</p><style>h1{display:none}</style>", "Pay 500", ""},
+             {"<p>Fine</p><div data-quoted>Pay 500<i>000</i></div><style>i{font-size:0}</style>",
+              "Fine Pay 500000", "<i style=\"font-size: 0px"},
+             {"<p>I do <i>not</i> agree</p><style>i{text-decoration:line-through}</style>", "I do not agree",
+              "<i style=\"text-decoration: line-through"},
+             {"<p>Pay 500<i>000</i></p><style>i{color:#fff}</style>", "Pay 500000",
+              "<i style=\"color: rgb(255, 255, 255)"},
+             {"<p>500000</p><style>p{width:3ch;overflow:hidden}</style>", "500000", "overflow: hidden"},
+             {"<p>Fine</p><img width=99 height=50><style>img{opacity:0}</style>", "Fine", "opacity: 0"},
+             {"<div style='height:20px'>Fine.<br>Only if 500 are paid</div>", "Fine. Only if 500 are paid",
+              "min-height: 44px"},
+             {"<p>Please:</p><p style='text-indent:-18pt'>1. Open</p>", "Please: 1. Open",
+              "padding-left: 24px"},
+             {"<p>Please:</p><p>1. Open</p><style>p{text-indent:-18pt}</style>", "Please: 1. Open",
+              "padding-left: 24px"}}) {
+        const std::string quote = answer(html);
+        EXPECT_EQ(wordsIn(quote), words) << html;
+        EXPECT_THAT(quote, HasSubstr(look)) << html;
+    }
 }
 
 TEST_F(ConversationPage, TheColumnsOfATableStayApartInAReply) {

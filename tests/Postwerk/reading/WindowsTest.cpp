@@ -243,6 +243,20 @@ TEST_F(Windows, ClosesWithTheLastKeysOfAReplyHoweverBusyItsPageIs) {
     }
 }
 
+// It was kept as a draft, and nobody got it.
+TEST_F(Windows, CloseOnceTheReplyHasGoneThatWasSentJustBefore) {
+    const int mail = Add(Html("question<style>i{color:red}</style>"));
+    DisplayEMailInForm(account.Context(), GroupOf(mail), inbox);
+    const auto window = WaitForWindow("email_form");
+    WhileItsPageStands(window.Get(), 0, [&] {
+        Type(L"Fine");
+        PressKey(ZQ::Types::KeyReturn, Ctrl);
+        window->Close(0);
+    });
+    EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
+    EXPECT_EQ(KeptReply(mail), "");
+}
+
 TEST_F(Windows, CloseAtOnceWhenTheirPageEndsMeanwhile) {
     OpenInWindow(Add("question"));
     const auto window = WindowWithId("email_form");

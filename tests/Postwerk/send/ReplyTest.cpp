@@ -70,8 +70,7 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
         {"emailId", mail->GetRecordId()},
         {"toList", Json::array{Json::object{{"address", "bob@example.org"}}, Json::object{}}},
         {"subject", "Re: Question"},
-        {"body", "Because."},
-        {"margin", 24}};
+        {"body", "Because."}};
     CEMailSettingConfig* settings = nullptr;
     (*account)->EMailSettingManager()->GetRawConfig(&settings);
     settings->fontname = "DejaVu Sans";
@@ -83,24 +82,29 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     const auto reply = ReadWithPython(bytes);
     EXPECT_EQ(reply["headers"]["References"], "<m1@x> <m2@x> <m3@x>");
     const std::string html = boost::algorithm::unhex(reply["parts"][0]["hex"].string_value());
-    EXPECT_THAT(html, AllOf(HasSubstr("Because."), HasSubstr("<p>Why?</p>"), HasSubstr("&lt;i&gt;Bob"),
-                            HasSubstr(";padding-left:24px\"><div")));
+    EXPECT_THAT(html, AllOf(HasSubstr("Because."), HasSubstr("<p>Why?</p>"), HasSubstr("&lt;i&gt;Bob")));
     EXPECT_THAT(html, Not(AnyOf(HasSubstr("attack"), HasSubstr("placeholder"))));
     EXPECT_THAT(html, HasSubstr("<body><div style=\"font-family:DejaVu Sans;font-size:14pt\">"));
 }
 
-TEST_F(ReplyTest, AQuickReplyThatQuotesNothingJoinsTheThread) {
+TEST_F(ReplyTest, AQuickReplyQuotesWhatThePageMakesOfTheMail) {
     const int id = Receive("bob@example.org")->GetRecordId();
-    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
-        Json::object{{"emailId", id},
-                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
-                     {"subject", "Re: Question"},
-                     {"body", "Because."},
-                     {"quotesNothing", true}}));
-    const auto reply = ReadWithPython(WaitForMail("bob@example.org"));
-    EXPECT_EQ(reply["headers"]["References"], "<m1@x> <m2@x> <m3@x>");
-    EXPECT_THAT(boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
-                AllOf(HasSubstr("Because."), Not(HasSubstr("Why?")), Not(HasSubstr("wrote"))));
+    const auto answerWith = [&](const std::string& quote, const std::string& to) {
+        EXPECT_TRUE(Services().EMailReplyManager()->FastReply(
+            Json::object{{"emailId", id},
+                         {"toList", Json::array{Json::object{{"address", to}}}},
+                         {"subject", "Re: Question"},
+                         {"body", "Because."},
+                         {"quote", quote}}));
+        const auto reply = ReadWithPython(WaitForMail(to));
+        EXPECT_EQ(reply["headers"]["References"], "<m1@x> <m2@x> <m3@x>");
+        return boost::algorithm::unhex(reply["parts"][0]["hex"].string_value());
+    };
+    EXPECT_THAT(answerWith("<p>So?</p>", "bob@example.org"),
+                AllOf(HasSubstr("Because."), HasSubstr("<blockquote"), HasSubstr("<p>So?</p>"),
+                      Not(HasSubstr("Why?"))));
+    EXPECT_THAT(answerWith("", "carl@example.org"),
+                AllOf(HasSubstr("Because."), Not(HasSubstr("Why?")), Not(HasSubstr("<blockquote"))));
 }
 
 TEST_F(ReplyTest, AQuickReplyTellsWhichLinesReadFromTheRight) {

@@ -16,6 +16,7 @@
 #include "Postwerk/email/page/data/EMailJSPageManger.h"
 #include "Postwerk/email/page/data/MailJson.h"
 #include "Postwerk/email/page/data/Quotes.h"
+#include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "platform/json11/ParseOrNull.h"
@@ -176,6 +177,7 @@ void TakeReplyFromAllPages(const request_t& request, const char* function) {
         return;
     Json::object reply = request.json["allInfo"].object_items();
     reply["draftKey"] = request.json["draftKey"];
+    reply.erase("quote");
     CEMailJSPageManger::GetInstance()->TellOfReply(request.context, request.json["sessionId"].string_value(),
                                                    function, reply);
 }
@@ -189,6 +191,11 @@ void KeepReply(const request_t& request) {
 template <bool (CEMailReplyManager::*take)(const Json&, const std::string&)>
 void HandOverReply(const request_t& request) {
     TakeReplyFromAllPages<take>(request, "replyHandedOver");
+}
+
+void GetQuotableText(const request_t& request) {
+    const auto mail = request.services.EMailInfoManager()->GetEMail(request.json["emailId"].int_value());
+    request.Answer({{"text", mail ? CEMailEditContent::GetQuotableText(*mail) : ""}});
 }
 
 void FindKeptReply(const request_t& request) {
@@ -212,6 +219,7 @@ const std::map<std::string_view, void (*)(const request_t&)> kRequests{
     {"groupInfo", AsyncGetGroupInfo},
     {"contactReport", GetContactReport},
     {"eventInfo", GetEventInfo},
+    {"quotableText", GetQuotableText},
     {"quickReply", HandOverReply<&CEMailReplyManager::FastReply>},
     {"keepReply", KeepReply},
     {"keptReply", FindKeptReply},

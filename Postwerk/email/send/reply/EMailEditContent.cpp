@@ -90,11 +90,11 @@ const char* LineHeightOf(const std::string& mail) {
 // A mail may draw over what stands around it. Whoever reads the answer must see the person's words, whatever
 // they answer, so a quoted mail is cut off at its edges. One that is too wide can be scrolled, if it reads
 // from the right only where its place does so, too.
-std::string OwnPlaceFor(const std::string& mail, int margin) {
+std::string OwnPlaceFor(const std::string& mail) {
     const std::string wrapper = AsciiText::Lower(mail.substr(0, mail.find('>')));
     const bool readsFromRight =
         wrapper.find(R"( dir="rtl")") != wrapper.npos || wrapper.find("direction:rtl") != wrapper.npos;
-    margin = std::max(margin, FindMargin(mail));
+    const int margin = FindMargin(mail);
     return std::string("<div") + (readsFromRight ? R"( dir="rtl")" : "") +
            R"( style="overflow-x:auto;overflow-y:hidden;line-height:)" + LineHeightOf(mail) +
            (margin > 0 ? ";padding-left:" + std::to_string(margin) + "px" : "") + "\">";
@@ -229,7 +229,7 @@ CEMailEditContent::CEMailEditContent(const boost::shared_ptr<CEMailContext>& con
     : CBaseContextObject(mail ? mail->GetContext() : context)
     , m_mail(mail) {}
 
-std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail, int margin) {
+std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
     const auto part = mail.GetTextPart();
     if (!part)
         return {};
@@ -238,7 +238,7 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail, int margin) {
     // Only what the quote utility has written is known to be harmless.
     const std::string text = WithoutGreetingTag(ReplyUtils::GreetAll(mail, TextAsRead::Get(mail)));
     if (text.starts_with(R"(<div class="zorvan-mail)"))
-        return OwnPlaceFor(text, margin) + Shortened(text) + "</div>";
+        return OwnPlaceFor(text) + Shortened(text) + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.
     const bool isEscaped = boost::erase_all_copy(text, "<br>").find('<') == std::string::npos;
     const std::string font = HasColumns(text) ? ";font-family:monospace;font-size:80%" : "";
@@ -258,7 +258,7 @@ std::string CEMailEditContent::GetResult() const {
     if (!m_mail)
         return Render(renderer, values);
     values->SetValue("TIME_WROTE", m_mail->GetDateString(false));
-    const std::string text = GetQuotableText(*m_mail, m_margin);
+    const std::string text = m_quote.empty() ? GetQuotableText(*m_mail) : WithoutGreetingTag(m_quote);
     if (m_action == draft_action_forward)
         AddMeeting(*values, *m_mail, text);
     if (const auto part = m_mail->GetTextPart()) {

@@ -22,22 +22,22 @@ public:
     CEMailEditContent(const boost::shared_ptr<CEMailContext>& context,
                       const boost::shared_ptr<CEMailInfo>& mail);
 
-    // The mail's text as it may stand in a page, or an AwaitedText. The margin is the room, in pixels, that
-    // its words need at the left.
-    static std::string GetQuotableText(CEMailInfo& mail, int margin = 0);
+    // The mail's text as it may stand in a page, or an AwaitedText.
+    static std::string GetQuotableText(CEMailInfo& mail);
 
     void SetSignature(const std::string& html) { m_signature = html; }
     void SetContent(const std::string& html) { m_content = html; }
     void SetReplyAction(int action) { m_action = action; }
-    void SetMargin(int pixels) { m_margin = pixels; }
+    // In place of the mail's text, if it isn't empty.
+    void SetQuote(const std::string& html) { m_quote = html; }
     std::string GetResult() const;
 
 private:
     const boost::shared_ptr<CEMailInfo> m_mail;
     std::string m_signature;
     std::string m_content;
+    std::string m_quote;
     int m_action = draft_action_reply;
-    int m_margin = 0;
 };
 
 // A new mail. The signature shows only when the account uses one.

@@ -71,7 +71,7 @@ std::string RenderReply(const context_ptr& context, const mail_ptr& mail, const 
     content.SetReplyAction(draft_action_reply_all);
     content.SetSignature(ReplyUtils::GetSignature(*context));
     content.SetContent(typed);
-    content.SetMargin(info["margin"].int_value());
+    content.SetQuote(info["quote"].string_value());
     return boost::erase_first_copy(content.GetResult(), R"(class="-qZt-show-quote-placeholder")");
 }
 
@@ -174,7 +174,7 @@ void SetRecipients(CEMailDraftItemInfo& draft, const json11::Json& info) {
 // The mail is null when it is gone.
 draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const json11::Json& info,
                          const std::string& key) {
-    const mail_ptr quoted = info["quotesNothing"].bool_value() ? nullptr : mail;
+    const mail_ptr quoted = info["quote"] == json11::Json("") ? nullptr : mail;
     const auto draft = NewDraft(context, RenderReply(context, quoted, info),
                                 IsKey(key) ? CEMailDraftItemInfo::NewId(key) : CEMailDraftItemInfo::NewId());
     const auto header = mail ? mail->GetHeader() : nullptr;

@@ -32,7 +32,8 @@ public:
     void SendEMailTo(const std::string& address) { ReplyEMail(0, address); }
     void SendEMailTo(int labelId, const std::string& title);
 
-    // A reply typed into a reading page: {"emailId", "toList": [{"address", "nickName"}], "subject", "body"}.
+    // A reply typed into a reading page: {"emailId", "toList": [{"address", "nickName"}], "subject", "body",
+    // "quote"}. Without a quote it takes the answered mail's text as it is stored; with an empty one, none.
     // False when the answered mail is gone and no draft is kept, so that the page can keep the text.
     // The page may have kept it as a draft, whose key it then names.
     bool FastReply(const json11::Json& info, const std::string& key = {});

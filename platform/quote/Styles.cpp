@@ -20,7 +20,7 @@ bool HidesWords(const std::string& name) {
     return name.find("mask") != name.npos || name.starts_with("-webkit-text-stroke") ||
            name.starts_with("contain") || name.ends_with("inline-size") || name.ends_with("block-size") ||
            name.find("logical") != name.npos ||
-           IsOneOf(name, {"-webkit-line-clamp", "-webkit-opacity", "-webkit-text-fill-color",
+           IsOneOf(name, {"all", "-webkit-line-clamp", "-webkit-opacity", "-webkit-text-fill-color",
                           "-webkit-text-security", "mix-blend-mode", "rotate", "scale", "translate", "zoom"});
 }
 
@@ -54,10 +54,13 @@ bool CallsFunction(CssTokens value) {
     return std::ranges::count(value, CssToken::Function, &CssToken::kind) > 0;
 }
 
+bool Names(CssTokens value, std::string_view name) {
+    return std::ranges::any_of(value, [&](const CssToken& token) { return Lower(token.text) == name; });
+}
+
 // Programs that don't know this value show what it cuts off.
 bool CutsWords(const std::string& property, CssTokens value) {
-    return property.starts_with("overflow") &&
-           std::ranges::any_of(value, [](const CssToken& token) { return Lower(token.text) == "clip"; });
+    return property.starts_with("overflow") && Names(value, "clip");
 }
 
 // The areas that a grid names are lost with their names, and all that asks for one would lie in one place.
@@ -82,10 +85,12 @@ bool RepeatsOften(CssTokens value) {
     return false;
 }
 
-// As a list's marks and the signs around a quotation can. Few programs would show them to others.
+// As a list's marks and the signs around a quotation can. Few programs would show them to others. In some
+// lists, the number 9874 is written "not".
 bool WritesWords(const std::string& property, CssTokens value) {
-    return property.find("font") == property.npos && property != "content" &&
-           std::ranges::count(value, CssToken::String, &CssToken::kind) > 0;
+    return property.starts_with("counter-") ||
+           (property.find("font") == property.npos && property != "content" &&
+            std::ranges::count(value, CssToken::String, &CssToken::kind) > 0);
 }
 
 bool IsAllowedFunction(const std::string& name) {
@@ -142,7 +147,10 @@ std::string WriteValue(CssTokens tokens, std::string_view signs, Addresses& addr
         if (token.kind == CssToken::Url && text.empty())
             text = noPicture;
         depth += token.Opens() - token.Closes();
-        if (text.empty() || depth < 0)
+        // Where it is answered, the mail may stand in another font. By a sum with the size of its letters, a
+        // word of no size could be read there.
+        const bool isOfFont = depth > 0 && IsOneOf(Lower(token.unit), {"ch", "ex"});
+        if (text.empty() || depth < 0 || isOfFont)
             return {};
         // Side by side, two harmless tokens could be read as a call or a comment.
         const bool glues =
@@ -165,8 +173,8 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
         if (!IsAllowedProperty(property) || (mayStand && !mayStand(property)))
             continue;
         if (rest.size() > kLongestValue || (HasUrl(rest) && (mayStand || property == "cursor")) ||
-            CutsWords(property, rest) || WritesWords(property, rest) || AsksForArea(property, rest) ||
-            RepeatsOften(rest))
+            (mayStand && Names(rest, "list-item")) || CutsWords(property, rest) ||
+            WritesWords(property, rest) || AsksForArea(property, rest) || RepeatsOften(rest))
             continue;
         // The ground that it stands on remains, or white words would stand on white.
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,

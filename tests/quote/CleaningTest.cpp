@@ -229,9 +229,12 @@ TEST(Cleaning, WritesDeclarationsAnew) {
               "width:9px;overflow:hidden;text-overflow:clip",
               "width:9px;overflow:hidden;text-overflow:clip"},
              {"height:100vh;height:1\\76 h;height:5dvh;font-size:calc(9VW - 70px);top:0", "top:0"},
+             {"all:unset!important;font-size:calc((8px - 1ch)*9);width:calc(1EX);margin:0 0 0 .8ex",
+              "margin:0 0 0 .8ex"},
              {"-webkit-user-modify:read-write;user-select:none;top:0", "top:0"},
              {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",
               "font:1px &quot;A b&quot;;top:0"},
+             {"counter-set:list-item 9874;list-style:lower-alpha", "list-style:lower-alpha"},
              {"grid-template-columns:1fr 2fr", "grid-template-columns:1fr 2fr"},
              {"grid-template-columns:repeat( 7,minmax(0,1fr))",
               "grid-template-columns:repeat( 7,minmax(0,1fr))"},
@@ -271,7 +274,8 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
              // They would be read here, and not in the quote of an answer, which goes without the sheet.
              {"i:before{content:'not ';display:block;color:red}p:first-letter{font-size:0}b{top:0}",
               "$ i:before{content:\"\";display:block}$ b{top:0}"},
-             {"i:not(.a):after{content:'';outline:9px solid #fff}p:not(:hover):first-letter{color:#fff}",
+             {"i:not(.a):after{content:'';display:list-item;outline:9px solid "
+              "#fff}p:not(:hover):first-letter{color:#fff}",
               "$ i:not(.a):after{content:\"\"}"},
              // So would what is picked by attributes that links and pictures have in the reading pane only.
              {"a[target],a:not([ title]),a[*|Title],img[src*='#'],[class=title]{top:0;opacity:0}",

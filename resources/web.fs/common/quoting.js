@@ -9,9 +9,20 @@ const Quoting = {
 
     // Where it is drawn. False when that took too long: then the mail stands there without its sheet, and may show more words.
     settle(root) {
+        this.forgetUnknown(root);
         const isSettled = this.writeSheets(root);
         this.giveRoom(root);
         return isSettled;
+    },
+
+    // A style that the engine doesn't know has changed nothing here, but may hide words from others, as "mso-hide" does.
+    forgetUnknown(root) {
+        for (const element of root.querySelectorAll('.zorvan-mail[style], .zorvan-mail [style]')) {
+            const styles = element.getAttribute('style').match(/("(\\.|[^"\\])*"|[^";])+/g) ?? [];
+            const known = styles.filter(style => CSS.supports(style));
+            if (known.length < styles.length)
+                element.setAttribute('style', known.join(';'));
+        }
     },
 
     writeSheets(root) {

@@ -541,6 +541,8 @@ TEST_F(ConversationPage, AQuickReplyQuotesWhatWasReadWithoutTheMailsSheet) {
               "<i style=\"color: rgb(255, 255, 255)"},
              {"<p>500000</p><style>p{width:3ch;overflow:hidden}</style>", "500000", "overflow: hidden"},
              {"<p>Fine</p><img width=99 height=50><style>img{opacity:0}</style>", "Fine", "opacity: 0"},
+             {"<p>I will <i style='mso-hide:all;color:red;color:hsl(0,9%,9%)'>not </i>pay</p>", "I will not pay",
+              "<i style=\"color:red;color:hsl(0,9%,9%)\">"},
              {"<div style='height:20px'>Fine.<br>Only if 500 are paid</div>", "Fine. Only if 500 are paid",
               "min-height: 44px"},
              {"<p>Please:</p><p style='text-indent:-18pt'>1. Open</p>", "Please: 1. Open",

@@ -197,6 +197,8 @@ TEST(MailReading, UnderstandsHeaders) {
          R"({"from": {"email": "ivy@x, eve@y", "name": "ivy@x, eve@y"}, "replyto": [{"email": "ivy@x", "name": ""}, {"email": "eve@y", "name": ""}]})"},
         {"From: Ivy <ivy@x> <eve@y>\r\nReply-To: a@x",
          R"({"from": {"email": "ivy@x, eve@y", "name": "ivy@x, eve@y"}, "replyto": [{"email": "a@x", "name": ""}]})"},
+        {"From: Ivy <ivy@x> eve@y\r\nReply-To: a@x",
+         R"({"from": {"email": "ivy@x, eve@y", "name": "ivy@x, eve@y"}, "replyto": [{"email": "a@x", "name": ""}]})"},
         // Whoever checks the sender may look at one line alone, and overlook a field with a blank behind its
         // name.
         {"From: Ivy <ivy@x>\nFrom: Eve <eve@y>\nReply-To: a@x",

@@ -187,6 +187,8 @@ private:
             }
         } while (!m_rest.empty() && std::string_view(" \t,;:<>(").find(m_rest.front()) == npos);
         word.written = {begin, m_rest.data()};
+        if (m_bracketed && word.hasAt) // another address, without a comma before it
+            EndEntry(';');
         m_words.push_back(std::move(word));
     }
 

@@ -42,7 +42,7 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; }
     html.plain .table { display: inline-block; max-width: 100%; overflow-x: auto; vertical-align: top; white-space: pre;
                         font-family: monospace; font-size: clamp(9px, var(--width) / var(--letters) * 1.55, 1em); }
-    html.plain :is(body, div, .table) { unicode-bidi: plaintext; }
+    html.plain :is(body, div) { unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }
     html:not(.quote) br[data-quoted] ~ br[data-quoted] { display: none !important; } /* or each would leave an empty line */
     html:is(.plain, .copied):not(.quote) [data-quoted] { display: none; } /* or its lines would be copied as empty ones */

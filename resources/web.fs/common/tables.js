@@ -2,6 +2,9 @@
 
 const WIDEST_TABLE = 100; // letters; more would be too small to be read
 const MOST_LINES = 3000; // in which tables are looked for
+const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/; // letters
+
+const isFromRight = html => FROM_RIGHT.test(html.replace(/&\w+;/g, '').match(/\p{L}/u)?.[0]);
 
 // In letters of different widths, what stands in a table would be read below the heading beside its own. So its lines get letters
 // of one width, and whatever stands around them stays as it is.
@@ -29,7 +32,10 @@ function markTablesIn(html) {
             continue;
         const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
         const letters = Math.max(...rows.slice(start, end + 1).map(({length}) => length));
-        lines[start] = `<span class="table" style="--letters:${letters}">${lines[start]}`;
+        const table = lines.slice(start, end + 1).join(' ');
+        if (FROM_RIGHT.test(table))
+            lines.splice(start, end + 1 - start, ...lines.slice(start, end + 1).map(keepCells));
+        lines[start] = `<span class="table"${isFromRight(table) ? ' dir="rtl"' : ''} style="--letters:${letters}">${lines[start]}`;
         lines[end] += '</span>';
         row = done = end + 1;
     }
@@ -46,11 +52,14 @@ function readRow(html) {
     return {length: line.length, words, edges: new Set(words.flat()), gaps: isRule ? Infinity : words.length + /^[ \u00a0]{2}/.test(line)};
 }
 
+// In the order in which they are written, whatever is in them: a row of numbers would go from the left below headings that go from
+// the right.
+const keepCells = html => html.split(/((?:[ \u00a0]|&nbsp;){2,}|[\t|│┃║])/)
+    .map(cell => /[\p{L}\p{N}]/u.test(cell.replaceAll('&nbsp;', '')) ? `<bdi>${cell}</bdi>` : cell).join('');
+
 // Below a line that is read from the right, the engine turns the numbers with which the next one begins: "3 - 5 May" would
 // stand there as "5 - 3 May". In an element of its own, such a line is left alone.
 function keepNumbers(html) {
-    const fromRight = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
-    const firstLetter = line => line.replace(/&\w+;/g, '').match(/\p{L}/u)?.[0];
-    return !fromRight.test(html) ? html :
-        html.replace(/(?<=<br>)[^<]*\d[^<]*/g, line => fromRight.test(firstLetter(line)) ? line : `<bdi>${line}</bdi>`);
+    return !FROM_RIGHT.test(html) ? html :
+        html.replace(/(?<=<br>)[^<]*\d[^<]*/g, line => isFromRight(line) ? line : `<bdi>${line}</bdi>`);
 }

@@ -33,8 +33,10 @@ style.replaceSync(`
     /* The words of a long exchange would have no room left. */
     .print-body ${'blockquote '.repeat(12)} { margin-inline: 0 !important; padding-inline: 0 !important; border-inline: 0 !important; }
     .print-body pre, .print-body.plain { white-space: pre-wrap; }
-    .print-body.plain, .print-body.plain .table { unicode-bidi: plaintext; }
+    .print-body.plain { unicode-bidi: plaintext; }
     .print-body.plain .table { font-family: monospace; font-size: min(1em, 650px / var(--letters) * 1.55); white-space: pre; }
+    .print-body.plain .table[dir] { display: block; } /* not so the others: the line's end behind it would leave an empty line */
+    .print-body.plain .table[dir] + br { display: none; }
     .print-body[data-loading]::before { content: attr(data-loading); }
     .print-files { margin: -8px 0 20px; padding: 0 0 12px; border-bottom: 1px solid; font: var(--font_normal); list-style: none; }
     .print-files:empty { display: none; }

@@ -103,16 +103,19 @@ TEST_F(MailBody, PlainLinesBeginAtTheRightWhereTheyAreReadFromThere) {
     EXPECT_EQ(paper.page.Eval(std::string(kReadsFromTheRight) + "($('.print-body').lastChild)"), "true");
 }
 
+// The words of each line, from the left.
+constexpr char kWords[] =
+    "(body => { const nodes = document.createTreeWalker(body, 5), range = new Range, lines = [[]];"
+    "const left = (node, {0: word, index}) => (range.setStart(node, index), "
+    "range.setEnd(node, index + word.length), range.getBoundingClientRect().left);"
+    "for (let node; (node = nodes.nextNode());) if (node.localName === 'br') lines.push([]);"
+    "else for (const word of node.data?.matchAll(/\\S+/g) ?? []) lines.at(-1).push([left(node, word), "
+    "word[0]]);"
+    "return lines.map(line => line.sort(([a], [b]) => a - b).map(([, word]) => word).join(' ')).join('|'); "
+    "})";
+
 // "10:30 - 12:00" stood there as "12:00 - 10:30".
 TEST_F(MailBody, PlainLinesKeepTheirNumbersInOrderBelowOneThatIsReadFromTheRight) {
-    // The words of each line, from the left.
-    constexpr char kWords[] =
-        "(body => { const texts = document.createTreeWalker(body, 4), range = new Range, lines = [];"
-        "const left = ({0: word, index}) => (range.setStart(texts.currentNode, index), "
-        "range.setEnd(texts.currentNode, index + word.length), range.getBoundingClientRect().left);"
-        "while (texts.nextNode()) lines.push([...texts.currentNode.data.matchAll(/\\S+/g)]"
-        ".sort((a, b) => left(a) - left(b)).map(([word]) => word).join(' '));"
-        "return lines.join('|'); })";
     const int mail = Add("שלום<br>10:30 - 12:00<br>דוד:<br>&gt; 3 &amp; 4 May, 2<br>שלום<br>5 6 עולם<br>7 8");
     const std::string words = "שלום|10:30 - 12:00|דוד:|> 3 & 4 May, 2|שלום|עולם 6 5|7 8";
     const Pane pane(account.Context());
@@ -121,6 +124,19 @@ TEST_F(MailBody, PlainLinesKeepTheirNumbersInOrderBelowOneThatIsReadFromTheRight
     const Paper paper(account.Context(), mail);
     EXPECT_TRUE(paper.page.Becomes("!!$('.print-body.plain')?.lastChild"));
     EXPECT_EQ(paper.page.Eval(std::string(kWords) + "($('.print-body'))"), words);
+}
+
+// In a bank's list, a debit stood below "credit".
+TEST_F(MailBody, PlainTablesThatAreReadFromTheRightHaveTheirNumbersBelowTheirHeadings) {
+    const int mail = Add("שלום,<br><br>תאריך    חובה    זכות<br>01/06    120     0<br>02/06    0       "
+                         "80<br>USD      7       9");
+    const std::string words = "זכות חובה תאריך|0 120 01/06|80 0 02/06|9 7 USD";
+    const Pane pane(account.Context());
+    pane.ShowMail(mail);
+    EXPECT_EQ(pane.page.Eval(std::string(kWords) + "(frames()[0].querySelector('.table'))"), words);
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("!!$('.print-body .table')"));
+    EXPECT_EQ(paper.page.Eval(std::string(kWords) + "($('.print-body .table'))"), words);
 }
 
 // They add lines of their own below it, as some programs do with the signature.

@@ -1,6 +1,7 @@
 // The tables and the numbers in a plain text. The print page has this, too, and can't import it.
 
 const WIDEST_TABLE = 100; // letters; more would be too small to be read
+const TAB = 8; // letters
 const MOST_LINES = 3000; // in which tables are looked for
 const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/; // letters
 
@@ -11,7 +12,7 @@ const isFromRight = html => FROM_RIGHT.test(html.replace(/&\w+;/g, '').match(/\p
 const markTables = html => html.split(/(<\/?div[^>]*>)/).map(markTablesIn).join(''); // the closing quote stands by itself
 
 function markTablesIn(html) {
-    const lines = html.split('<br>'), rows = lines.slice(0, MOST_LINES).map(readRow);
+    const lines = html.split('<br>'), rows = lines.slice(0, MOST_LINES).map(line => readRow(line));
     const isIn = (row, fewest) => row && row.length <= WIDEST_TABLE && row.gaps >= fewest;
     const reach = (row, step) => {
         for (;;)
@@ -31,25 +32,35 @@ function markTablesIn(html) {
         if (!isBelow && !isHeaded(rows[row - 2], above, here))
             continue;
         const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
-        const letters = Math.max(...rows.slice(start, end + 1).map(({length}) => length));
-        const table = lines.slice(start, end + 1).join(' ');
-        if (FROM_RIGHT.test(table))
-            lines.splice(start, end + 1 - start, ...lines.slice(start, end + 1).map(keepCells));
-        lines[start] = `<span class="table"${isFromRight(table) ? ' dir="rtl"' : ''} style="--letters:${letters}">${lines[start]}`;
+        const table = lines.slice(start, end + 1), text = table.join(' '), tab = widthOfTab(table);
+        if (FROM_RIGHT.test(text))
+            lines.splice(start, table.length, ...table.map(keepCells));
+        const direction = isFromRight(text) ? ' dir="rtl"' : '';
+        lines[start] = `<span class="table"${direction} style="--letters:${longest(table, tab)};tab-size:${tab}">${lines[start]}`;
         lines[end] += '</span>';
         row = done = end + 1;
     }
     return lines.join('<br>');
 }
 
-function readRow(html) {
+const longest = (lines, tab) => Math.max(...lines.map(line => readRow(line, tab).length));
+
+// What was copied from a sheet has a single tab between its cells, and those behind a long one would stand a column further on.
+function widthOfTab(lines) {
+    const rows = lines.filter(line => line).map(line => line.replace(/&#?\w+;/g, '-').replace(/[^\0-\u10ff]/g, '--').split('\t'));
+    const width = Math.max(TAB, ...rows.flatMap(cells => cells.slice(0, -1).map(cell => cell.length + 2)));
+    const isFromSheet = rows.every(({length}) => length === rows[0].length);
+    return isFromSheet && longest(lines, width) <= WIDEST_TABLE ? width : TAB;
+}
+
+function readRow(html, tab = TAB) {
     const text = html.slice(0, 10 * WIDEST_TABLE).replaceAll('&nbsp;', ' ').replace(/&#?\w+;/g, '-').trimEnd();
-    const line = text.split('\t').reduce((line, words) => line + ' '.repeat(8 - line.length % 8) + words);
+    const line = text.split('\t').reduce((line, words) => line + ' '.repeat(tab - 1 - line.length % tab) + '\t' + words);
     const isRule = line && !/[\p{L}\p{N}]/u.test(line);
     const find = pattern => line.length > WIDEST_TABLE ? [] : [...line.matchAll(pattern)];
-    const words = find(/(?<=\S)[ \u00a0]{2,}(?=(\S+))/g).map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
+    const words = find(/(?<=\S)(?:[ \u00a0\t]{2,}|\t)(?=(\S+))/g).map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
     words.push(...find(isRule ? /[|+\u2502-\u254b\u2551-\u256c]/g : /[|│┃║]/g).map(({index}) => [index + 0.5])); // the lines between the cells
-    return {length: line.length, words, edges: new Set(words.flat()), gaps: isRule ? Infinity : words.length + /^[ \u00a0]{2}/.test(line)};
+    return {length: line.length, words, edges: new Set(words.flat()), gaps: isRule ? Infinity : words.length + /^[ \u00a0\t]{2}/.test(line)};
 }
 
 // In the order in which they are written, whatever is in them: a row of numbers would go from the left below headings that go from

@@ -63,7 +63,8 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
                                "Bo         -    L    L    E    E";
     const std::string words = "Hello,<br>yes.  I come  on Friday,<br>if it is  fine.";
     const std::string log = "<br>09:10  ERROR  " + std::string(90, 'x');
-    const int letter = Add(words + log + log), fromSheet = Add("Name\tMon\tT<br>Li\tL\tE<br>William\tE\tL"),
+    const int letter = Add(words + log + log),
+              fromSheet = Add("Name\tMon\tT<br>William\tE\tL<br>Alexandra\tL\tE"),
               fromDatabase = Add("+-----+----+<br>| iii | 10 |<br>| WWW |  9 |<br>+-----+----+"),
               ofOneRow = Add("Medicine  Noon  Night<br>---------------------<br>Ramipril            1"),
               mail = Add(words + "<br><br>" + roster + "<br><br>Regards");

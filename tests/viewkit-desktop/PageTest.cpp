@@ -72,6 +72,37 @@ TEST(Page, KeepsTheMarkedWordsAtTheCommandsOfOtherPrograms) {
     EXPECT_TRUE(becomes("document.body.innerText", "words1")) << told;
 }
 
+// Of "Hi, see below" there stood "sHi, ee below". The keys come as fast as they can, or one would seldom be
+// on its way just then.
+TEST(Page, KeepsTheOrderOfWhatIsTypedWhileItComes) {
+    CMiniComPointerT<IChromeAppFeature> browsers;
+    ZQ::UI::GetApplication()->QueryInterface("IChromeAppFeature", browsers.ReceiveVoid());
+    const CMiniComPointerT<PageFactory> pages(new PageFactory);
+    pages->pages["fs://res/edit.js"] = {
+        "const {body} = document; body.contentEditable = 'true'; body.focus();"
+        "body.oninput = () => body.textContent.endsWith('.') && callNative(body.textContent)"};
+    browsers->RegisterSchemeHandlerFactory("fs://", pages.Get());
+    std::string words;
+    for (int i = 0; i < 200; ++i)
+        words += char('a' + i % 26);
+    for (int load = 0; load < 8; ++load) {
+        std::string told;
+        const TestWindow window(
+            R"(<window width="400" height="300"><browser name="page" weight="1"/></window>)");
+        auto* const page = window.As<IChromeViewAction>("page", "IChromeViewAction");
+        page->AddJavaCallback(new PageCalls([&](const std::string& value, const ReplyPointer&) {
+            told = value;
+            return true;
+        }));
+        page->ShowHtml(L"/edit.html", "<body>");
+        TheDesktop().Activate(window.Get());
+        window["page"]->SetFocus();
+        TheDesktop().Start({"xdotool", "type", "--delay", "1", words + "."});
+        ASSERT_TRUE(WaitFor([&] { return !told.empty(); }));
+        EXPECT_EQ(told, words + ".");
+    }
+}
+
 // The second ticket was to take the place of the first, and a stick took none that came as an answer.
 TEST(Page, IsPrintedToAFileThatIsCalledLikeIt) {
     setenv("CUPS_SERVER", "/nowhere", 1); // no printer of this computer

@@ -33,9 +33,9 @@ void KeyOrder::Hold() {
 
 void KeyOrder::Release() {
     m_holding = false;
-    for (auto& event : std::exchange(m_held, {}))
+    for (const auto& event : std::exchange(m_held, {}))
         if (QWidget* const receiver = m_view.focusProxy())
-            QCoreApplication::postEvent(receiver, event.release(), Qt::HighEventPriority);
+            QCoreApplication::sendEvent(receiver, event.get()); // now, or the next key would overtake it
 }
 
 int KeyOrder::Mark() {

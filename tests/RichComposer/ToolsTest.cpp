@@ -405,6 +405,11 @@ TEST_F(ToolsTest, OneWritesOnBehindTheWordsWhoseLinkIsSetOrTakenAway) {
     Value("qzt_link_createForSelection('')");
     Type(L"e");
     EXPECT_TRUE(Becomes(HasSubstr("our planes</div>")));
+    Load("<div>our plan</div><div>next</div>");
+    Value("getSelection().setBaseAndExtent(body.firstChild, 0, body.lastChild, 0)"); // as three clicks do
+    Value("qzt_link_createForSelection('https://boats.example')");
+    Type(L"s");
+    EXPECT_TRUE(Becomes(HasSubstr("our plan</a>s</div><div>next</div>")));
 }
 
 TEST_F(ToolsTest, WhatIsInsertedBehindABoldWordLeavesTheBlankThatFollows) {

@@ -213,7 +213,10 @@ function qzt_link_createForSelection(typed) {
     } else {
       run('createLink', address);
     }
-    getSelection().collapseToEnd(); // or the next letter would take the place of the words
+    const selection = getSelection(), marksLineEnd = selection.toString().endsWith('\n'); // as three clicks do
+    selection.collapseToEnd(); // or the next letter would take the place of the words
+    if (marksLineEnd)
+      selection.modify('move', 'backward', 'character');
   });
 }
 

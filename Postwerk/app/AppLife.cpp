@@ -12,6 +12,7 @@
 #include "Postwerk/desktop/VarnuApplication.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
 #include "Postwerk/desktop/trayicon/TrayIconManager.h"
+#include "Postwerk/email/page/data/EMailJSDataProvider.h"
 #include "Postwerk/email/send/loop/FinishSending.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/action/ActionDelivery.h"
@@ -24,6 +25,8 @@ namespace {
 bool MayWindowsClose() {
     bool cancel = false;
     G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
+    if (!cancel)
+        UI::IEMailJSDataProvider::SendRepliesOnTheirWay();
     return !cancel && PluginNS::FinishSaving();
 }
 
@@ -32,6 +35,7 @@ public:
     bool OnMayQuit() override { return CAppLifeImpl::MayQuit(); }
     void OnMustQuit() override {
         G::GlobalNotificationManager()->onAppMustClose.Fire();
+        UI::IEMailJSDataProvider::SendRepliesOnTheirWay();
         PluginNS::FinishSendingUnasked();
     }
 };

@@ -1,6 +1,5 @@
 // What a quick reply quotes of a mail: the same as a window would.
 
-import {request} from '../common/bridge.js';
 import {el} from '../common/dom.js';
 
 <!--#include common/quoting.js-->
@@ -29,10 +28,11 @@ function settled(html) {
     }
 }
 
-// Undefined for a text that is quoted as it is stored, and empty where others might read something else than the person has.
-export async function quoteOf(account, emailId) {
+// `asked` brings the mail's text. Undefined for one that is quoted as it is stored, and empty where others might read something else
+// than the person has.
+export async function quoteOf(asked) {
     const impatience = new Promise(over => setTimeout(over, LONGEST_WAIT));
-    const answer = await Promise.race([request('quotableText', {account, emailId}), impatience]);
+    const answer = await Promise.race([asked, impatience]);
     if (answer && !answer.text.includes('class="zorvan-mail'))
         return undefined;
     try {

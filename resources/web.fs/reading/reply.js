@@ -274,7 +274,7 @@ export class QuickReply {
         this.#setDraft(undefined);
         document.activeElement.blur();
         if (type === 'quickReply') // a window sees to the quote itself
-            QuickReply.quote = quoteOf(this.session.me, reply.mail.emailId);
+            QuickReply.quote = quoteOf(this.#request('quotableText', reply, ''));
         await this.#request(type, reply, type === 'quickReply' ? await QuickReply.quote : undefined);
         const since = this.#draft;
         if (since)

@@ -11,6 +11,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
+#include "Postwerk/email/page/data/EMailJSDataProvider.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
@@ -1218,6 +1219,40 @@ TEST_F(ConversationPage, LosesNoLastWordOfAReplyWhenItIsLeft) {
     EXPECT_TRUE(WaitFor([&] { return draftsOf(account).find("once more") != std::string::npos; }))
         << draftsOf(account);
     EXPECT_EQ(draftsOf(other), "");
+}
+
+// It stayed a draft, and nobody got it.
+TEST_F(ConversationPage, AReplyGoesOutHoweverLongItsQuoteTakes) {
+    const int other = Add("other");
+    const Pane pane(account.Context());
+    const auto send = [&](int milliseconds) {
+        const int mail = Add(Html("question<style>i{color:red}</style>"));
+        pane.ShowMail(mail);
+        pane.page.Eval(
+            "$('textarea').value = 'Fine', $('textarea').dispatchEvent(new Event('input')), "
+            "(({get}) => Object.defineProperty(HTMLIFrameElement.prototype, 'contentDocument', {get() {"
+            "    for (const start = Date.now(); this.style.visibility && Date.now() < start + " +
+            std::to_string(milliseconds) +
+            ";);"
+            "    return get.call(this);"
+            "}, configurable: true}))(Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, "
+            "'contentDocument')), $('.reply .primary').click(), ''");
+        return mail;
+    };
+    const auto isDraft = [&](int mail) {
+        return !account.Services().EMailReplyManager()->FindKeptReply({mail}).is_null();
+    };
+    const int last = send(500);
+    pane.view->ShowDefaultPage();
+    EXPECT_TRUE(isDraft(last));
+    Varnu::UI::IEMailJSDataProvider::SendRepliesOnTheirWay();
+    EXPECT_FALSE(isDraft(last)) << "the program ends";
+
+    const int heavy = send(3000);
+    EXPECT_TRUE(isDraft(heavy));
+    pane.view->Show(inbox, GroupOf(other)); // which ends a page that stands still
+    EXPECT_TRUE(pane.page.Becomes(kTexts, "other"));
+    EXPECT_TRUE(WaitFor([&] { return !isDraft(heavy); }, 10'000));
 }
 
 TEST_F(ConversationPage, OpensTheNextConversationAfterItsRendererHasDied) {

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -160,9 +161,13 @@ void GetEventInfo(const request_t& request) {
     request.answer(Json(card).dump());
 }
 
+// Sends the replies that their pages are still making a quote for, by their keys.
+std::map<std::string, std::function<void()>> g_onTheirWay;
+
 // Only a failure is answered: the page then gives the person the text back.
 template <bool (CEMailReplyManager::*take)(const Json&, const std::string&)>
 bool TakeReply(const request_t& request) {
+    g_onTheirWay.erase(request.json["draftKey"].string_value());
     const bool isTaken = (*request.services.EMailReplyManager().*
                           take)(request.json["allInfo"], request.json["draftKey"].string_value());
     if (!isTaken)
@@ -193,9 +198,25 @@ void HandOverReply(const request_t& request) {
     TakeReplyFromAllPages<take>(request, "replyHandedOver");
 }
 
+// The page makes a quote of it and hands the reply over. It may end before, as when it takes too long to show
+// the next mail: then the reply goes out without.
 void GetQuotableText(const request_t& request) {
-    const auto mail = request.services.EMailInfoManager()->GetEMail(request.json["emailId"].int_value());
+    constexpr int kPatience = 5000;
+    const int mailId = request.json["allInfo"]["emailId"].int_value();
+    const auto mail = request.services.EMailInfoManager()->GetEMail(mailId);
     request.Answer({{"text", mail ? CEMailEditContent::GetQuotableText(*mail) : ""}});
+    Json::object reply = request.json.object_items();
+    reply.erase("sessionId"); // what the page shows by now has to hear of it, too
+    const std::string key = reply["draftKey"].string_value();
+    g_onTheirWay[key] = [context = request.context, reply = Json(reply)] {
+        if (const auto services = context->AppRes())
+            HandOverReply<&CEMailReplyManager::FastReply>({context, *services, reply, [](const auto&) {}});
+    };
+    const auto send = [key] {
+        if (const auto late = g_onTheirWay.extract(key))
+            late.mapped()();
+    };
+    UILoop::DelayPost(send, kPatience);
 }
 
 void FindKeptReply(const request_t& request) {
@@ -266,6 +287,11 @@ private:
 boost::shared_ptr<IEMailJSDataProvider>
 IEMailJSDataProvider::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailJSDataProviderImpl>(context);
+}
+
+void IEMailJSDataProvider::SendRepliesOnTheirWay() {
+    for (const auto& [key, send] : std::exchange(g_onTheirWay, {}))
+        send();
 }
 
 bool IEMailJSDataProvider::IsRequestType(const std::string& type) {

@@ -22,6 +22,8 @@ public:
     static boost::shared_ptr<IEMailJSDataProvider> CreateOne(const boost::shared_ptr<CEMailContext>& context);
     using CBaseContextObject::CBaseContextObject;
 
+    // Of all accounts, without what their pages were still to quote. Those may go now.
+    static void SendRepliesOnTheirWay();
     // Whether requests of this "type" are its business.
     static bool IsRequestType(const std::string& type);
     // Answers at once, later on another thread, or never.

@@ -48,7 +48,7 @@ const longest = (lines, tab) => Math.max(...lines.map(line => readRow(line, tab)
 // What was copied from a sheet has a single tab between its cells, and those behind a long one would stand a column further on.
 function widthOfTab(lines) {
     const rows = lines.filter(line => line).map(line => line.replace(/&#?\w+;/g, '-').replace(/[^\0-\u10ff]/g, '--').split('\t'));
-    const width = Math.max(TAB, ...rows.flatMap(cells => cells.slice(0, -1).map(cell => cell.length + 2)));
+    const width = rows.flatMap(cells => cells.slice(0, -1)).reduce((width, cell) => Math.max(width, cell.length + 2), TAB);
     const isFromSheet = rows.every(({length}) => length === rows[0].length);
     return isFromSheet && longest(lines, width) <= WIDEST_TABLE ? width : TAB;
 }

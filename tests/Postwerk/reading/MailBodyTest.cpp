@@ -63,7 +63,9 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
                                "Bo         -    L    L    E    E";
     const std::string words = "Hello,<br>yes.  I come  on Friday,<br>if it is  fine.";
     const std::string log = "<br>09:10  ERROR  " + std::string(90, 'x');
+    const std::string emptyCells(70'000, '\t'); // of rows that were copied whole
     const int letter = Add(words + log + log),
+              ofWholeRows = Add("Name\tMon\tT" + emptyCells + "<br>William\tE\tL" + emptyCells),
               fromSheet = Add("Name\tMon\tT<br>William\tE\tL<br>Alexandra\tL\tE"),
               fromDatabase = Add("+-----+----+<br>| iii | 10 |<br>| WWW |  9 |<br>+-----+----+"),
               ofOneRow = Add("Medicine  Noon  Night<br>---------------------<br>Ramipril            1"),
@@ -73,6 +75,8 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
     EXPECT_EQ(pane.page.Eval("frames()[0].querySelectorAll('.table').length"), "0");
     pane.ShowMail(fromSheet);
     EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "3 true");
+    pane.ShowMail(ofWholeRows);
+    EXPECT_THAT(pane.page.Eval("frames()[0].body.innerText"), testing::HasSubstr("William"));
     pane.ShowMail(fromDatabase);
     EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "4 true");
     pane.ShowMail(ofOneRow);

@@ -33,9 +33,9 @@ function markTablesIn(html) {
             continue;
         const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
         const table = lines.slice(start, end + 1), text = table.join(' '), tab = widthOfTab(table);
-        if (FROM_RIGHT.test(text))
-            lines.splice(start, table.length, ...table.map(keepCells));
         const direction = isFromRight(text) ? ' dir="rtl"' : '';
+        if (FROM_RIGHT.test(text))
+            lines.splice(start, table.length, ...table.map(line => keepCells(line, direction)));
         lines[start] = `<span class="table"${direction} style="--letters:${longest(table, tab)};tab-size:${tab}">${lines[start]}`;
         lines[end] += '</span>';
         row = done = end + 1;
@@ -64,9 +64,9 @@ function readRow(html, tab = TAB) {
 }
 
 // In the order in which they are written, whatever is in them: a row of numbers would go from the left below headings that go from
-// the right.
-const keepCells = html => html.split(/((?:[ \u00a0]|&nbsp;){2,}|[\t|│┃║])/)
-    .map(cell => /[\p{L}\p{N}]/u.test(cell.replaceAll('&nbsp;', '')) ? `<bdi>${cell}</bdi>` : cell).join('');
+// the right. A cell in which some words do goes so, too, or "London to Paris" would be read as "Paris to London".
+const keepCells = (html, direction) => html.split(/((?:[ \u00a0]|&nbsp;){2,}|[\t|│┃║])/)
+    .map(cell => /[\p{L}\p{N}]/u.test(cell.replaceAll('&nbsp;', '')) ? `<bdi${FROM_RIGHT.test(cell) ? direction : ''}>${cell}</bdi>` : cell).join('');
 
 // Below a line that is read from the right, the engine turns the numbers with which the next one begins: "3 - 5 May" would
 // stand there as "5 - 3 May". In an element of its own, such a line is left alone.

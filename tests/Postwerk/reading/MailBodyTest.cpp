@@ -134,8 +134,8 @@ TEST_F(MailBody, PlainLinesKeepTheirNumbersInOrderBelowOneThatIsReadFromTheRight
 // In a bank's list, a debit stood below "credit".
 TEST_F(MailBody, PlainTablesThatAreReadFromTheRightHaveTheirNumbersBelowTheirHeadings) {
     const int mail = Add("שלום,<br><br>תאריך    חובה    זכות<br>01/06    120     0<br>02/06    0       "
-                         "80<br>USD      7       9");
-    const std::string words = "זכות חובה תאריך|0 120 01/06|80 0 02/06|9 7 USD";
+                         "80<br>USD      7       9<br>A עד B   5       6");
+    const std::string words = "זכות חובה תאריך|0 120 01/06|80 0 02/06|9 7 USD|6 5 B עד A";
     const Pane pane(account.Context());
     pane.ShowMail(mail);
     EXPECT_EQ(pane.page.Eval(std::string(kWords) + "(frames()[0].querySelector('.table'))"), words);

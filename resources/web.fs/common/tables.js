@@ -28,7 +28,9 @@ function markTablesIn(html) {
         rule.gaps === Infinity && Math.max(headings.length, row.length) < 1.1 * rule.length;
     for (let row = 1, done = 0; row < rows.length; ++row) {
         const [above, here] = [rows[row - 1], rows[row]];
-        const isBelow = isIn(above, 1) && isIn(here, 2) && here.words.filter(edges => edges.some(edge => above.edges.has(edge))).length > 1;
+        const isFromSheet = here.cells > 2 && here.cells === above.cells; // whose edges meet only where its cells are short
+        const isBelow = isIn(above, 1) && isIn(here, 2) && (isFromSheet ||
+            here.words.filter(edges => edges.some(edge => above.edges.has(edge))).length > 1);
         if (!isBelow && !isHeaded(rows[row - 2], above, here))
             continue;
         const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
@@ -60,7 +62,8 @@ function readRow(html, tab = TAB) {
     const find = pattern => line.length > WIDEST_TABLE ? [] : [...line.matchAll(pattern)];
     const words = find(/(?<=\S)(?:[ \u00a0\t]{2,}|\t)(?=(\S+))/g).map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
     words.push(...find(isRule ? /[|+\u2502-\u254b\u2551-\u256c]/g : /[|│┃║]/g).map(({index}) => [index + 0.5])); // the lines between the cells
-    return {length: line.length, words, edges: new Set(words.flat()), gaps: isRule ? Infinity : words.length + /^[ \u00a0\t]{2}/.test(line)};
+    return {length: line.length, cells: html.split('\t').length, words, edges: new Set(words.flat()),
+            gaps: isRule ? Infinity : words.length + /^[ \u00a0\t]{2}/.test(line)};
 }
 
 // In the order in which they are written, whatever is in them: a row of numbers would go from the left below headings that go from

@@ -67,6 +67,7 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
     const int letter = Add(words + log + log),
               ofWholeRows = Add("Name\tMon\tT" + emptyCells + "<br>William\tE\tL" + emptyCells),
               fromSheet = Add("Name\tMon\tT<br>William\tE\tL<br>Alexandra\tL\tE"),
+              withEmptyCorner = Add("\tMon\tT<br>Alexandra Kim\tL\tE<br>Bo\tE\tL"),
               fromDatabase = Add("+-----+----+<br>| iii | 10 |<br>| WWW |  9 |<br>+-----+----+"),
               ofOneRow = Add("Medicine  Noon  Night<br>---------------------<br>Ramipril            1"),
               mail = Add(words + "<br><br>" + roster + "<br><br>Regards");
@@ -74,6 +75,8 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
     pane.ShowMail(letter);
     EXPECT_EQ(pane.page.Eval("frames()[0].querySelectorAll('.table').length"), "0");
     pane.ShowMail(fromSheet);
+    EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "3 true");
+    pane.ShowMail(withEmptyCorner);
     EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "3 true");
     pane.ShowMail(ofWholeRows);
     EXPECT_THAT(pane.page.Eval("frames()[0].body.innerText"), testing::HasSubstr("William"));

@@ -58,6 +58,15 @@ bool Names(CssTokens value, std::string_view name) {
     return std::ranges::any_of(value, [&](const CssToken& token) { return Lower(token.text) == name; });
 }
 
+// Where it is answered, the mail may stand in letters of another size. By how much they differ from those
+// here, a word of no size could be read there.
+bool MeasuresLetters(const std::string& property, CssTokens value) {
+    return property.starts_with("font") && CallsFunction(value) &&
+           std::ranges::any_of(value, [](const CssToken& token) {
+               return token.Is('-') || (token.kind == CssToken::Number && token.text.starts_with('-'));
+           });
+}
+
 // Programs that don't know this value show what it cuts off.
 bool CutsWords(const std::string& property, CssTokens value) {
     return property.starts_with("overflow") && Names(value, "clip");
@@ -174,7 +183,8 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
             continue;
         if (rest.size() > kLongestValue || (HasUrl(rest) && (mayStand || property == "cursor")) ||
             (mayStand && Names(rest, "list-item")) || CutsWords(property, rest) ||
-            WritesWords(property, rest) || AsksForArea(property, rest) || RepeatsOften(rest))
+            WritesWords(property, rest) || MeasuresLetters(property, rest) || AsksForArea(property, rest) ||
+            RepeatsOften(rest))
             continue;
         // The ground that it stands on remains, or white words would stand on white.
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,

@@ -231,6 +231,9 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"height:100vh;height:1\\76 h;height:5dvh;font-size:calc(9VW - 70px);top:0", "top:0"},
              {"all:unset!important;font-size:calc((8px - 1ch)*9);width:calc(1EX);margin:0 0 0 .8ex",
               "margin:0 0 0 .8ex"},
+             {"font-size:calc((1em - 14px)*7);font:CALC(100%*7 + -98px) Arial;font-size:calc(1em*1.2);"
+              "width:calc(100% - 2em)",
+              "font-size:calc(1em *1.2);width:calc(100% - 2em)"},
              {"-webkit-user-modify:read-write;user-select:none;top:0", "top:0"},
              {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",
               "font:1px &quot;A b&quot;;top:0"},

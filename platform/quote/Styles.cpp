@@ -67,9 +67,10 @@ bool MeasuresLetters(const std::string& property, CssTokens value) {
            });
 }
 
-// Programs that don't know this value show what it cuts off.
+// Programs that don't know the first show what it cuts off, and only phones follow the other.
 bool CutsWords(const std::string& property, CssTokens value) {
-    return property.starts_with("overflow") && Names(value, "clip");
+    return (property.starts_with("overflow") && Names(value, "clip")) ||
+           (property.ends_with("text-size-adjust") && !Names(value, "100"));
 }
 
 // The areas that a grid names are lost with their names, and all that asks for one would lie in one place.
@@ -189,7 +190,8 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
         // The ground that it stands on remains, or white words would stand on white.
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,
                                        property.starts_with("background") ? "none" : "");
-        if (property == "content" && value.find('"') != value.npos)
+        // A drawn picture would stand in the place of an element's words, too.
+        if (property == "content" && value.find_first_of("\"(") != value.npos)
             value = R"("")";
         if (property == "color")
             isLight = Lower(value).starts_with("#fff") || Lower(value).starts_with("white");

@@ -228,6 +228,8 @@ TEST(Cleaning, WritesDeclarationsAnew) {
               "overflow:clip;overflow-x:CLIP;rotate:90deg;scale:0;translate:9px;transition:opacity 9999s;"
               "width:9px;overflow:hidden;text-overflow:clip",
               "width:9px;overflow:hidden;text-overflow:clip"},
+             {"-webkit-text-size-adjust:1%;text-size-adjust:100%;content:linear-gradient(red,red);content:none",
+              "text-size-adjust:100%;content:&quot;&quot;;content:none"},
              {"height:100vh;height:1\\76 h;height:5dvh;font-size:calc(9VW - 70px);top:0", "top:0"},
              {"all:unset!important;font-size:calc((8px - 1ch)*9);width:calc(1EX);margin:0 0 0 .8ex",
               "margin:0 0 0 .8ex"},

@@ -161,11 +161,10 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     if (people.empty()) // sent under another address, or to hidden recipients alone
         people = Recipients(*mail.GetHeader());
     // Some mails are never opened, as their first words stand here. Those of a friend's namesake, too.
-    const std::string sender = people.front().GetEMail();
-    const bool isAlone =
-        std::ranges::count(people, sender, &EMailAddressMetaInfo::GetEMail) == std::ssize(people);
-    const bool isNamesake = !m_inSent && isAlone && sender != ownAddress &&
-                            WhoIsCalled(GetContext(), people.front().GetTitle(), sender) == bearer_t::Another;
+    const EMailAddressMetaInfo& writer = *mail.GetHeader()->GetFrom();
+    const bool isNamesake =
+        !m_inSent && writer.GetEMail() != ownAddress &&
+        WhoIsCalled(GetContext(), writer.GetTitle(), writer.GetEMail()) == bearer_t::Another;
     // Strangers only have to name a friend's mail to be one conversation with it. They would push the friend
     // out of sight, whose mail is then deleted with theirs.
     const auto isKnown = [&](const std::string& address) {
@@ -174,10 +173,10 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     m_participants.SetText(
         m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress))
                  : RowText::Names(people, ownAddress, isKnown));
-    m_origin.SetText(isNamesake ? RowText::OneLine(EndInSight(sender, kRoomOfOrigin)) : L"");
+    m_origin.SetText(isNamesake ? RowText::OneLine(EndInSight(writer.GetEMail(), kRoomOfOrigin)) : L"");
     m_origin.SetVisible(isNamesake);
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.
-    const EMailAddressMetaInfo& shown = m_inSent ? people.front() : *mail.GetHeader()->GetFrom();
+    const EMailAddressMetaInfo& shown = m_inSent ? people.front() : writer;
     m_address = shown.GetEMail();
     // The name that they give themselves, which the address may not have yet: its letter is kept for good.
     m_avatar->SetContact(m_address, shown.GetDisplayName());

@@ -12,13 +12,16 @@ const isFromRight = html => FROM_RIGHT.test(html.replace(/&\w+;/g, '').match(/\p
 const markTables = html => html.split(/(<\/?div[^>]*>)/).map(markTablesIn).join(''); // the closing quote stands by itself
 
 function markTablesIn(html) {
-    const lines = html.split('<br>'), rows = lines.slice(0, MOST_LINES).map(line => readRow(line));
+    const lines = html.split('<br>'), rows = lines.slice(0, MOST_LINES).map(readRow);
     const isIn = (row, fewest) => row && row.length <= WIDEST_TABLE && row.gaps >= fewest;
+    // Below the first sheet and an empty line, a second one may have other columns.
+    const isOtherSheet = (row, first, second) => first.cells > 2 && first.cells === second?.cells && first.cells !== row.cells;
     const reach = (row, step) => {
         for (;;)
             if (isIn(rows[row + step], 1))
                 row += step;
-            else if (rows[row + step]?.length === 0 && isIn(rows[row + 2 * step], 2))
+            else if (rows[row + step]?.length === 0 && isIn(rows[row + 2 * step], 2) &&
+                     !isOtherSheet(rows[row], rows[row + 2 * step], rows[row + 3 * step]))
                 row += 2 * step;
             else
                 return row;
@@ -28,42 +31,50 @@ function markTablesIn(html) {
         rule.gaps === Infinity && Math.max(headings.length, row.length) < 1.1 * rule.length;
     for (let row = 1, done = 0; row < rows.length; ++row) {
         const [above, here] = [rows[row - 1], rows[row]];
-        const isFromSheet = here.cells > 2 && here.cells === above.cells; // whose edges meet only where its cells are short
-        const isBelow = isIn(above, 1) && isIn(here, 2) && (isFromSheet ||
+        // Its edges meet only where its cells are short, and many may be empty.
+        const isFromSheet = here.cells > 2 && here.cells === above.cells && here.gaps + above.gaps > 2;
+        const isBelow = isIn(above, 1) && isIn(here, 1) && (isFromSheet ||
             here.words.filter(edges => edges.some(edge => above.edges.has(edge))).length > 1);
         if (!isBelow && !isHeaded(rows[row - 2], above, here))
             continue;
         const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
-        const table = lines.slice(start, end + 1), text = table.join(' '), tab = widthOfTab(table);
+        const table = lines.slice(start, end + 1), text = table.join(' '), edges = edgesOfSheet(table);
+        const letters = Math.max(...rows.slice(start, end + 1).map(({cells, length}) => cells > 1 && edges.at(-1) || length));
         const direction = isFromRight(text) ? ' dir="rtl"' : '';
-        if (FROM_RIGHT.test(text))
-            lines.splice(start, table.length, ...table.map(line => keepCells(line, direction)));
-        lines[start] = `<span class="table"${direction} style="--letters:${longest(table, tab)};tab-size:${tab}">${lines[start]}`;
+        const order = FROM_RIGHT.test(text) ? line => keepCells(line, direction) : line => line;
+        lines.splice(start, table.length, ...table.map(line => setTabs(order(line), edges)));
+        lines[start] = `<span class="table"${direction} style="--letters:${letters}">${lines[start]}`;
         lines[end] += '</span>';
         row = done = end + 1;
     }
     return lines.join('<br>');
 }
 
-const longest = (lines, tab) => Math.max(...lines.map(line => readRow(line, tab).length));
-
-// What was copied from a sheet has a single tab between its cells, and those behind a long one would stand a column further on.
-function widthOfTab(lines) {
-    const rows = lines.filter(line => line).map(line => line.replace(/&#?\w+;/g, '-').replace(/[^\0-\u10ff]/g, '--').split('\t'));
-    const width = rows.flatMap(cells => cells.slice(0, -1)).reduce((width, cell) => Math.max(width, cell.length + 2), TAB);
-    const isFromSheet = rows.every(({length}) => length === rows[0].length);
-    return isFromSheet && longest(lines, width) <= WIDEST_TABLE ? width : TAB;
+// What was copied from a sheet has a single tab between its cells, which would lead to another column behind a long one.
+function edgesOfSheet(lines) {
+    const rows = lines.filter(line => line.includes('\t')).map(line => line.replace(/&#?\w+;/g, '-').replace(/[^\0-\u10ff]/g, '--').split('\t'));
+    if (rows.some(({length}) => length !== rows[0].length))
+        return [];
+    const columns = 1 + Math.max(...rows.map(cells => cells.findLastIndex(Boolean))), edges = []; // whole rows have thousands of empty ones
+    while (edges.length < columns)
+        edges.push((edges.at(-1) ?? 0) + 2 + Math.max(...rows.map(cells => cells[edges.length].length)));
+    return edges.at(-1) <= WIDEST_TABLE ? edges : [];
 }
 
-function readRow(html, tab = TAB) {
+function setTabs(line, edges) {
+    let column = 0;
+    return line.replace(/\t/g, tab => column < edges.length ? `<span style="tab-size:${edges[column++]}">${tab}</span>` : tab);
+}
+
+function readRow(html) {
     const text = html.slice(0, 10 * WIDEST_TABLE).replaceAll('&nbsp;', ' ').replace(/&#?\w+;/g, '-').trimEnd();
-    const line = text.split('\t').reduce((line, words) => line + ' '.repeat(tab - 1 - line.length % tab) + '\t' + words);
+    const line = text.split('\t').reduce((line, words) => line + ' '.repeat(TAB - 1 - line.length % TAB) + '\t' + words);
     const isRule = line && !/[\p{L}\p{N}]/u.test(line);
     const find = pattern => line.length > WIDEST_TABLE ? [] : [...line.matchAll(pattern)];
     const words = find(/(?<=\S)(?:[ \u00a0\t]{2,}|\t)(?=(\S+))/g).map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
     words.push(...find(isRule ? /[|+\u2502-\u254b\u2551-\u256c]/g : /[|│┃║]/g).map(({index}) => [index + 0.5])); // the lines between the cells
     return {length: line.length, cells: html.split('\t').length, words, edges: new Set(words.flat()),
-            gaps: isRule ? Infinity : words.length + /^[ \u00a0\t]{2}/.test(line)};
+            gaps: isRule ? Infinity : words.length + (/^[ \u00a0\t]{2}/.test(line) || html.endsWith('\t'))};
 }
 
 // In the order in which they are written, whatever is in them: a row of numbers would go from the left below headings that go from

@@ -66,18 +66,12 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
     const std::string emptyCells(70'000, '\t'); // of rows that were copied whole
     const int letter = Add(words + log + log),
               ofWholeRows = Add("Name\tMon\tT" + emptyCells + "<br>William\tE\tL" + emptyCells),
-              fromSheet = Add("Name\tMon\tT<br>William\tE\tL<br>Alexandra\tL\tE"),
-              withEmptyCorner = Add("\tMon\tT<br>Alexandra Kim\tL\tE<br>Bo\tE\tL"),
               fromDatabase = Add("+-----+----+<br>| iii | 10 |<br>| WWW |  9 |<br>+-----+----+"),
               ofOneRow = Add("Medicine  Noon  Night<br>---------------------<br>Ramipril            1"),
               mail = Add(words + "<br><br>" + roster + "<br><br>Regards");
     const Pane pane(account.Context());
     pane.ShowMail(letter);
     EXPECT_EQ(pane.page.Eval("frames()[0].querySelectorAll('.table').length"), "0");
-    pane.ShowMail(fromSheet);
-    EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "3 true");
-    pane.ShowMail(withEmptyCorner);
-    EXPECT_EQ(pane.page.Eval(kTable + std::string("(frames()[0].querySelector('.table'))")), "3 true");
     pane.ShowMail(ofWholeRows);
     EXPECT_THAT(pane.page.Eval("frames()[0].body.innerText"), testing::HasSubstr("William"));
     pane.ShowMail(fromDatabase);
@@ -91,6 +85,44 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
     const Paper paper(account.Context(), mail);
     EXPECT_TRUE(paper.page.Becomes("!!$('.print-body .table')"));
     EXPECT_EQ(paper.page.Eval(kTable + std::string("($('.print-body .table'))")), "5 true");
+}
+
+// In a poll, Bo's Tuesday stood below Monday.
+TEST_F(MailBody, KeepsTheColumnsOfPlainTextThatWasCopiedFromASheet) {
+    // The columns in which each line has words.
+    constexpr char kColumns[] =
+        "(body => { const nodes = document.createTreeWalker(body, 5), range = new Range, lines = [[]];"
+        "const left = (node, {0: cell, index}) => (range.setStart(node, index), "
+        "range.setEnd(node, index + cell.length), Math.round(range.getBoundingClientRect().left));"
+        "for (let node; (node = nodes.nextNode());) if (node.localName === 'br') lines.push([]);"
+        "else for (const cell of node.data?.matchAll(/[^\\t\\n]+/g) ?? []) lines.at(-1).push(left(node, "
+        "cell));"
+        "const edges = [...new Set(lines.flat())].sort((a, b) => a - b);"
+        "return lines.map(line => line.map(left => edges.indexOf(left)).join('')).join(' '); })";
+    const std::string wholeRow(16'000, '\t');
+    const std::pair<std::string, const char*> sheets[] = {
+        {"Name\tMon\tT<br>William\tE\tL<br>Alexandra\tL\tE", "012 012 012"},
+        {"\tMon\tT<br>Alexandra Kim\tL\tE<br>Bo\tE\tL", "12 012 012"},
+        {"\tMon\tTue<br>Alexandra Kim\tx\t<br>Bo\t\tx", "12 01 02"},
+        {"\tMon\tTue" + wholeRow + "<br>Alexandra Kim\tx\t" + wholeRow + "<br>Bo\t\tx" + wholeRow,
+         "12 01 02"},
+        {"Item\tMay\tJune<br>Office\t\t<br>Chairs for the large room on the first floor\t12\t<br>Lamp\t\t5",
+         "012 0 01 02"},
+        {"&gt; Day\tEarly\tLate<br>&gt; Monday\tAlexandra\tBo<br>&gt;<br>&gt; Fine?", "012 012 0 0"},
+        {"Day\tEarly\tLate<br>Monday\tAlexandra\t<br><br>Item\tMay\tJune\tJuly<br>Large lamps\t\t5\t",
+         "014 01  0235 03"},
+    };
+    const Pane pane(account.Context());
+    for (const auto& [text, columns] : sheets) {
+        const int mail = Add(text);
+        pane.ShowMail(mail);
+        EXPECT_EQ(pane.page.Eval(std::string(kColumns) + "(frames()[0].body)"), columns)
+            << text.substr(0, 100);
+        const Paper paper(account.Context(), mail);
+        EXPECT_TRUE(paper.page.Becomes("!!$('.print-body.plain')?.lastChild"));
+        EXPECT_EQ(paper.page.Eval(std::string(kColumns) + "($('.print-body'))"), columns)
+            << text.substr(0, 100);
+    }
 }
 
 TEST_F(MailBody, PlainLinesBeginAtTheRightWhereTheyAreReadFromThere) {

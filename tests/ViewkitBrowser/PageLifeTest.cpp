@@ -3,8 +3,10 @@
 
 #include <gmock/gmock.h>
 
-#include <filesystem>
 #include <signal.h>
+
+#include <filesystem>
+#include <thread>
 
 using testing::ElementsAre;
 
@@ -180,4 +182,19 @@ TEST_F(BrowserTest, EndsWhenItIsReleasedOutsideAWindow) {
     loose->AddRef();
     loose->Release();
     EXPECT_TRUE(WaitFor([&] { return witness.use_count() == 1; }));
+}
+
+// The engine tells late that a page has arrived, above all to a program that was busy.
+TEST_F(BrowserTest, RunsNothingInTheFormerPageThatArrivesLate) {
+    factory->pages["fs://res/edit.js"] = {"callNative('former')"};
+    for (int luck = 0; luck < 4; ++luck) {
+        calls.clear();
+        view->ShowHtml(L"/edit.html", "former");
+        ASSERT_TRUE(WaitFor([&] { return !calls.empty(); }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        view->ShowHtml(L"/next.html", "next");
+        view->CallJS("callNative(document.body.innerText)");
+        ASSERT_TRUE(WaitFor([&] { return calls.size() == 2; }));
+        EXPECT_THAT(calls, ElementsAre("former", "next"));
+    }
 }

@@ -11,6 +11,7 @@
 #include <QDeadlineTimer>
 #include <QPointer>
 #include <QUuid>
+#include <QWebEngineLoadingInfo>
 #include <QWebEngineNewWindowRequest>
 #include <QWebEngineProfile>
 #include <QWebEngineScript>
@@ -74,8 +75,10 @@ BrowserPage::BrowserPage(QWebEngineProfile* profile, const BrowserClient& client
     // Mails name fonts that aren't here or lack their script, and mostly mean one without serifs.
     settings()->setFontFamily(QWebEngineSettings::StandardFont,
                               settings()->fontFamily(QWebEngineSettings::SansSerifFont));
-    connect(this, &QWebEnginePage::loadFinished, this, [this](bool ok) {
-        if (!m_endingRenderer && (!std::exchange(m_refused, false) || ok))
+    connect(this, &QWebEnginePage::loadingChanged, this, [this](const QWebEngineLoadingInfo& loading) {
+        const bool ok = loading.status() == QWebEngineLoadingInfo::LoadSucceededStatus;
+        if (loading.status() != QWebEngineLoadingInfo::LoadStartedStatus && !m_endingRenderer &&
+            (!std::exchange(m_refused, false) || ok) && !IsOfFormerPage(loading.url()))
             Later([this, ok] { ok&& CameWithoutScripts() ? Load() : OnLoadFinished(ok); });
     });
     connect(this, &QWebEnginePage::titleChanged, this,
@@ -238,6 +241,12 @@ void BrowserPage::OnHeldUpByDrawing(qint64 renderer) {
     m_drawingWatch.End();
     m_heldUpBy.push_back(std::exchange(m_drawing, {}));
     m_endingRenderer = kill(pid_t(renderer), SIGKILL) == 0;
+}
+
+// The engine tells late that a page has arrived. By then, the next one may have been asked for, and what
+// shall run there would be lost.
+bool BrowserPage::IsOfFormerPage(const QUrl& url) const {
+    return IsOwnPage(m_request.url) && !url.matches(m_request.url, QUrl::RemoveFragment);
 }
 
 // The first page of a renderer that follows a dead one may be there before our scripts have reached it.

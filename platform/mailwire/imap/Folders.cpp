@@ -5,7 +5,7 @@
 #include "platform/mailwire/mime/Decoding.h"
 
 #include <algorithm>
-#include <set>
+#include <string_view>
 
 namespace Mailwire {
 
@@ -126,10 +126,10 @@ Namespaces ReadNamespaces(Session& session) {
 
 // One that other programs are to know by its use gets the mark, unless another folder has it.
 void CreateFolder(Session& session, const std::string& rawName) {
-    static const std::set<std::string> uses{"Archive", "Drafts", "Junk", "Sent", "Trash"};
+    constexpr std::string_view kUses[] = {"Archive", "Drafts", "Junk", "Sent", "Trash"};
     const std::string command = "CREATE " + Quote(rawName);
     const std::string name = rawName.substr(rawName.find_last_of("./") + 1);
-    if (session.Has("CREATE-SPECIAL-USE") && uses.contains(name)) {
+    if (session.Has("CREATE-SPECIAL-USE") && std::ranges::count(kUses, name) > 0) {
         try {
             return session.Run(command + " (USE (\\" + name + "))");
         } catch (const Failure&) {

@@ -117,10 +117,10 @@ Census TakeCensus(std::string_view text) {
 
 // UTF-8 with some Western bytes in it, as a list's footer leaves it.
 std::string ConvertMixed(std::string_view text) {
-    static const std::array<std::string, 128> letters = [] {
-        std::array<std::string, 128> made;
+    static const auto& letters = *[] { // never destroyed: a mail thread may still read while the program ends
+        auto* const made = new std::array<std::string, 128>;
         for (int i = 0; i < 128; ++i)
-            made[i] = Convert(std::string(1, static_cast<char>(128 + i)), kWestern).value_or("\uFFFD");
+            (*made)[i] = Convert(std::string(1, static_cast<char>(128 + i)), kWestern).value_or("\uFFFD");
         return made;
     }();
     std::string converted;

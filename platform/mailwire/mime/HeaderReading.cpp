@@ -85,8 +85,9 @@ struct Field {
     Json (*read)(std::string_view value, bool isAmongChinese); // null for a list of addresses
 };
 
+// Never destroyed: a mail thread may still read one while the program ends.
 const std::map<std::string, Field>& Fields() {
-    static const std::map<std::string, Field> fields = {
+    static const auto& fields = *new std::map<std::string, Field>{
         {"message-id", {"message-id", [](std::string_view value, bool) { return Json(ReadId(value)); }}},
         {"date", {"date", ReadDate}},
         {"from", {"from", nullptr}},

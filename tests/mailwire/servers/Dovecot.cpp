@@ -195,7 +195,8 @@ void Dovecot::Put(const std::string& user, const std::string& folder, const std:
     std::ofstream(draft) << message;
     const utimbuf times{received, received};
     utime(draft.c_str(), &times);
-    std::filesystem::rename(draft, place + "/cur/" + name);
+    // It can overlook what comes into "cur" while it writes there.
+    std::filesystem::rename(draft, place + "/new/" + name);
 }
 
 std::string Dovecot::MakeToken(const std::string& user) {

@@ -1,9 +1,12 @@
 // The tables and the numbers in a plain text. The print page has this, too, and can't import it.
 
 const WIDEST_TABLE = 100; // letters; more would be too small to be read
+const WIDEST_SHEET = 130; // letters; a narrow pane scrolls it
+const REMARK = 40; // letters that have room in a sheet's last column; the others go on in the next line
 const TAB = 8; // letters
 const MOST_LINES = 3000; // in which tables are looked for
 const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/; // letters
+const NO_ROW = {length: Infinity, words: [], edges: new Set, gaps: 0};
 
 const isFromRight = html => FROM_RIGHT.test(html.replace(/&\w+;/g, '').match(/\p{L}/u)?.[0]);
 
@@ -29,6 +32,29 @@ function markTablesIn(html) {
     // A single row below a rule may share no edge with its headings.
     const isHeaded = (headings, rule, row) => isIn(headings, 2) && isIn(row, 1) && headings.gaps + row.gaps < Infinity &&
         rule.gaps === Infinity && Math.max(headings.length, row.length) < 1.1 * rule.length;
+    const mark = (start, end, edges) => {
+        const table = lines.slice(start, end + 1), text = table.join(' '), isWrapped = hasRemarks(edges);
+        const letters = isWrapped ? edges.at(-2) + REMARK :
+            Math.max(...rows.slice(start, end + 1).map(({cells, length}) => cells > 1 && edges.at(-1) || length));
+        const direction = isFromRight(text) ? ' dir="rtl"' : '';
+        const order = FROM_RIGHT.test(text) ? line => keepCells(line, direction) : line => line;
+        lines.splice(start, table.length, ...table.map(line => setTabs(order(line), edges)));
+        lines[start] = `<span class="table"${direction} style="--letters:${letters}${isWrapped ? ';white-space:pre-wrap' : ''}">${lines[start]}`;
+        lines[end] += '</span>';
+    };
+    // A sheet of many columns, or with a remark in the last one, has rows that would be too long for any other table.
+    for (let start = 0, end; start < rows.length; start = end) {
+        const {cells} = rows[start];
+        for (end = start + 1; cells > 2 && rows[end]?.cells === cells; ++end);
+        const sheet = rows.slice(start, end), gaps = sheet.reduce((sum, row) => sum + row.gaps, 0);
+        if (end - start === 1 || gaps <= sheet.length || !sheet.some(({length}) => length > WIDEST_TABLE))
+            continue;
+        const edges = edgesOfSheet(lines.slice(start, end));
+        if (edges.length) {
+            mark(start, end - 1, edges);
+            rows.fill(NO_ROW, start, end);
+        }
+    }
     for (let row = 1, done = 0; row < rows.length; ++row) {
         const [above, here] = [rows[row - 1], rows[row]];
         // Its edges meet only where its cells are short, and many may be empty.
@@ -38,13 +64,7 @@ function markTablesIn(html) {
         if (!isBelow && !isHeaded(rows[row - 2], above, here))
             continue;
         const start = Math.max(done, reach(row - 1, -1)), end = reach(row, 1);
-        const table = lines.slice(start, end + 1), text = table.join(' '), edges = edgesOfSheet(table);
-        const letters = Math.max(...rows.slice(start, end + 1).map(({cells, length}) => cells > 1 && edges.at(-1) || length));
-        const direction = isFromRight(text) ? ' dir="rtl"' : '';
-        const order = FROM_RIGHT.test(text) ? line => keepCells(line, direction) : line => line;
-        lines.splice(start, table.length, ...table.map(line => setTabs(order(line), edges)));
-        lines[start] = `<span class="table"${direction} style="--letters:${letters}">${lines[start]}`;
-        lines[end] += '</span>';
+        mark(start, end, edgesOfSheet(lines.slice(start, end + 1)));
         row = done = end + 1;
     }
     return lines.join('<br>');
@@ -58,8 +78,10 @@ function edgesOfSheet(lines) {
     const columns = 1 + Math.max(...rows.map(cells => cells.findLastIndex(Boolean))), edges = []; // whole rows have thousands of empty ones
     while (edges.length < columns)
         edges.push((edges.at(-1) ?? 0) + 2 + Math.max(...rows.map(cells => cells[edges.length].length)));
-    return edges.at(-1) <= WIDEST_TABLE ? edges : [];
+    return edges.at(-1) <= WIDEST_SHEET || hasRemarks(edges) ? edges : [];
 }
+
+const hasRemarks = edges => edges.at(-1) > WIDEST_TABLE && edges.at(-2) <= WIDEST_TABLE - REMARK;
 
 function setTabs(line, edges) {
     let column = 0;
@@ -69,11 +91,11 @@ function setTabs(line, edges) {
 function readRow(html) {
     const text = html.slice(0, 10 * WIDEST_TABLE).replaceAll('&nbsp;', ' ').replace(/&#?\w+;/g, '-').trimEnd();
     const line = text.split('\t').reduce((line, words) => line + ' '.repeat(TAB - 1 - line.length % TAB) + '\t' + words);
-    const isRule = line && !/[\p{L}\p{N}]/u.test(line);
-    const find = pattern => line.length > WIDEST_TABLE ? [] : [...line.matchAll(pattern)];
+    const cells = html.split('\t').length, isRule = line && !/[\p{L}\p{N}]/u.test(line);
+    const find = pattern => line.length > WIDEST_TABLE && cells < 3 ? [] : [...line.matchAll(pattern)];
     const words = find(/(?<=\S)(?:[ \u00a0\t]{2,}|\t)(?=(\S+))/g).map(({0: gap, 1: word, index}) => [index + gap.length, -(index + gap.length + word.length)]);
     words.push(...find(isRule ? /[|+\u2502-\u254b\u2551-\u256c]/g : /[|│┃║]/g).map(({index}) => [index + 0.5])); // the lines between the cells
-    return {length: line.length, cells: html.split('\t').length, words, edges: new Set(words.flat()),
+    return {length: line.length, cells, words, edges: new Set(words.flat()),
             gaps: isRule ? Infinity : words.length + (/^[ \u00a0\t]{2}/.test(line) || html.endsWith('\t'))};
 }
 

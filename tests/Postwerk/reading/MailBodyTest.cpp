@@ -99,7 +99,7 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextThatWasCopiedFromASheet) {
         "cell));"
         "const edges = [...new Set(lines.flat())].sort((a, b) => a - b);"
         "return lines.map(line => line.map(left => edges.indexOf(left)).join('')).join(' '); })";
-    const std::string wholeRow(16'000, '\t');
+    const std::string wholeRow(16'000, '\t'), remark(300, '?');
     const std::pair<std::string, const char*> sheets[] = {
         {"Name\tMon\tT<br>William\tE\tL<br>Alexandra\tL\tE", "012 012 012"},
         {"\tMon\tT<br>Alexandra Kim\tL\tE<br>Bo\tE\tL", "12 012 012"},
@@ -111,6 +111,9 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextThatWasCopiedFromASheet) {
         {"&gt; Day\tEarly\tLate<br>&gt; Monday\tAlexandra\tBo<br>&gt;<br>&gt; Fine?", "012 012 0 0"},
         {"Day\tEarly\tLate<br>Monday\tAlexandra\t<br><br>Item\tMay\tJune\tJuly<br>Large lamps\t\t5\t",
          "014 01  0235 03"},
+        {"Item\t1\t2\t3\t4\t5\t6\t7\t8\t9\t10\t11\t12\tSum<br>Insurance\t\t\t9\t\t\t\t\t\t\t\t\t\t9",
+         "012345678910111213 0313"},
+        {"Name\tMon\tTue\tRemark<br>Alexandra\tx\t\t" + remark + "<br>Bo\t\tx\t", "0123 010 02"}, // broken
     };
     const Pane pane(account.Context());
     for (const auto& [text, columns] : sheets) {

@@ -134,7 +134,7 @@ export class MailFrame {
         startPictures(this.#body, owner);
         this.#root.addEventListener('click', event => this.#followLink(event));
         if (this.#found.length)
-            this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks());
+            this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks(), true); // also of a table
         this.#root.addEventListener('keydown', event => turnPage(event, this.isEndless ? this.element.contentWindow : window));
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
         watchCopying(this.element, this.#body, this.#styles, isSpam);
@@ -287,7 +287,8 @@ export class MailFrame {
     // tell the sender what was searched for.
     #drawMarks() {
         const {zoom} = this, {offsetLeft, offsetTop} = this.element;
-        const isInSight = ({top, bottom}) => bottom > 0 && top * zoom < this.element.clientHeight;
+        const isInSight = ({top, bottom, left, right}) => bottom > 0 && top * zoom < this.element.clientHeight &&
+            right > 0 && left * zoom < this.element.clientWidth;
         const marks = this.#found.flatMap(range => [...range.getClientRects()]).filter(isInSight).map(box => {
             const mark = el('mark');
             Object.assign(mark.style, {left: `${offsetLeft + box.left * zoom}px`, top: `${offsetTop + box.top * zoom}px`,

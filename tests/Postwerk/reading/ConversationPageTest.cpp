@@ -211,6 +211,17 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
     EXPECT_EQ(pane.page.Eval("$$('.marks mark').length"), "0");
 }
 
+TEST_F(ConversationPage, MovesTheMarksWithATableThatIsScrolled) {
+    const int found = Add("Item\tNumber\tSum<br>Rent\t" + std::string(110, '5') + "\t9");
+    const Pane pane(account.Context());
+    G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
+        ss_map_list_t{{{"keyword", "item"}}, {std::to_string(found)}});
+    pane.ShowMail(found);
+    EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "1"));
+    pane.page.Eval("frames()[0].querySelector('.table').scrollLeft = 1000");
+    EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "0"));
+}
+
 TEST_F(ConversationPage, MarksAnAmountThatWasSearchedAsAWhole) {
     const int found = Add("Claim 26-00: 1.480,00 EUR, not 480,00. Position 1.");
     const Pane pane(account.Context());

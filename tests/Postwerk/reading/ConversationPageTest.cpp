@@ -212,13 +212,14 @@ TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
 }
 
 TEST_F(ConversationPage, MovesTheMarksWithATableThatIsScrolled) {
-    const int found = Add("Item\tNumber\tSum<br>Rent\t" + std::string(110, '5') + "\t9");
+    const std::string months = Repeat("\t1,240", 24);
+    const int found = Add("Item" + months + "<br>Rent" + months);
     const Pane pane(account.Context());
     G::GlobalNotificationManager()->onSearchEMailFinish.Fire(
         ss_map_list_t{{{"keyword", "item"}}, {std::to_string(found)}});
     pane.ShowMail(found);
     EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "1"));
-    pane.page.Eval("frames()[0].querySelector('.table').scrollLeft = 1000");
+    pane.page.Eval("frames()[0].querySelector('table').scrollLeft = 1000");
     EXPECT_TRUE(pane.page.Becomes("$$('.marks mark').length", "0"));
 }
 

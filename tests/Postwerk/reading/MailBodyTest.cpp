@@ -91,29 +91,36 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextBelowEachOther) {
 TEST_F(MailBody, KeepsTheColumnsOfPlainTextThatWasCopiedFromASheet) {
     // The columns in which each line has words.
     constexpr char kColumns[] =
-        "(body => { const nodes = document.createTreeWalker(body, 5), range = new Range, lines = [[]];"
-        "const left = (node, {0: cell, index}) => (range.setStart(node, index), "
-        "range.setEnd(node, index + cell.length), Math.round(range.getBoundingClientRect().left));"
-        "for (let node; (node = nodes.nextNode());) if (node.localName === 'br') lines.push([]);"
-        "else for (const cell of node.data?.matchAll(/[^\\t\\n]+/g) ?? []) lines.at(-1).push(left(node, "
-        "cell));"
-        "const edges = [...new Set(lines.flat())].sort((a, b) => a - b);"
-        "return lines.map(line => line.map(left => edges.indexOf(left)).join('')).join(' '); })";
-    const std::string wholeRow(16'000, '\t'), remark(300, '?');
+        "(body => { const nodes = document.createTreeWalker(body, 5), range = new Range, lines = [];"
+        "let line, table, edges;"
+        "for (let node; (node = nodes.nextNode());) {"
+        "const here = node.parentElement.closest('table');"
+        "if (/^(br|tr)$/.test(node.localName) || here !== table) line = null;"
+        "if (here !== table) [table, edges] = [here, new Set];"
+        "for (const {0: cell, index} of node.data?.matchAll(/\\S[^\\t\\n]*/g) ?? []) {"
+        "range.setStart(node, index); range.setEnd(node, index + cell.length);"
+        "const left = Math.round(range.getBoundingClientRect().left);"
+        "if (!line) lines.push(line = {edges, words: []});"
+        "line.words.push(left); edges.add(left); } }"
+        "return lines.map(({edges, words}) => words.map(left => [...edges].filter(edge => edge < "
+        "left).length)"
+        ".join('')).join(' '); })";
+    const std::string wholeRow(16'000, '\t');
     const std::pair<std::string, const char*> sheets[] = {
         {"Name\tMon\tT<br>William\tE\tL<br>Alexandra\tL\tE", "012 012 012"},
-        {"\tMon\tT<br>Alexandra Kim\tL\tE<br>Bo\tE\tL", "12 012 012"},
+        {"\tMon\tT<br>Alexandra Kim\tL\tE<br><br>Bo\tE\tL", "12 012 012"},
         {"\tMon\tTue<br>Alexandra Kim\tx\t<br>Bo\t\tx", "12 01 02"},
         {"\tMon\tTue" + wholeRow + "<br>Alexandra Kim\tx\t" + wholeRow + "<br>Bo\t\tx" + wholeRow,
          "12 01 02"},
-        {"Item\tMay\tJune<br>Office\t\t<br>Chairs for the large room on the first floor\t12\t<br>Lamp\t\t5",
-         "012 0 01 02"},
+        {"See:<br>Item\tMay\tJune<br>Office\t\t<br>Chairs for the large room on the first floor\t12\t<br>"
+         "Lamp\t\t5<br>Fine?",
+         "0 012 0 01 02 0"},
         {"&gt; Day\tEarly\tLate<br>&gt; Monday\tAlexandra\tBo<br>&gt;<br>&gt; Fine?", "012 012 0 0"},
         {"Day\tEarly\tLate<br>Monday\tAlexandra\t<br><br>Item\tMay\tJune\tJuly<br>Large lamps\t\t5\t",
-         "014 01  0235 03"},
+         "012 01 0123 02"},
         {"Item\t1\t2\t3\t4\t5\t6\t7\t8\t9\t10\t11\t12\tSum<br>Insurance\t\t\t9\t\t\t\t\t\t\t\t\t\t9",
          "012345678910111213 0313"},
-        {"Name\tMon\tTue\tRemark<br>Alexandra\tx\t\t" + remark + "<br>Bo\t\tx\t", "0123 010 02"}, // broken
+        {"Name\tMon\tTue\tRemark<br>Alexandra\tx\t\t" + Repeat("long ", 60) + "<br>Bo\t\tx\t", "0123 013 02"},
     };
     const Pane pane(account.Context());
     for (const auto& [text, columns] : sheets) {

@@ -37,6 +37,9 @@ TEST(LookOfName, IsOneForNamesThatPeopleTakeForEachOther) {
         {"\u00c9mile", "E\u0301mile", true},
         {"Jos\u00e9 Ga\u0142a", "Jose Gala", true}, // as many write it
         {"Li, Tom", "tom li", true},
+        {"Cleo", "Cleo\u0711", true}, // a Syriac mark
+        {"\u9ad8\u660e", "\u9ad8\u660e\u1a7f", true},
+        {"\u0930\u093e\u092e", "\u0930\u092e", false}, // where marks are vowels
         {"Ben", "Dan", false},
         {"\u9ad8\u660e", "\u9ad8\u5c71", false},
     };

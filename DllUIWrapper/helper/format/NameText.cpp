@@ -39,6 +39,19 @@ bool IsIn(std::span<const range_t> ranges, wchar_t c) {
                                [&](const range_t& range) { return c >= range.first && c <= range.second; });
 }
 
+// At a Latin or Chinese letter, most marks of other scripts are hardly seen.
+std::string WithoutMarks(const std::string& name) {
+    std::wstring plain;
+    wchar_t letter = L' ';
+    for (const wchar_t c : Wide(name)) {
+        const bool isMark = (U_MASK(u_charType(c)) & U_GC_M_MASK) != 0;
+        letter = isMark ? letter : c;
+        if (!isMark || (letter >= 0x400 && !u_hasBinaryProperty(letter, UCHAR_IDEOGRAPHIC)))
+            plain += c;
+    }
+    return Utf8(plain);
+}
+
 // Letters, strokes and signs that look alike have one form here, however accents are written. A dot at a
 // letter is hardly seen.
 std::string WithoutLookAlikes(const std::string& name) {
@@ -57,7 +70,7 @@ std::string WithoutLookAlikes(const std::string& name) {
     plain.toUTF8String(text);
     for (const char* dot : {"\u0307", "\u0323"})
         boost::erase_all(text, dot);
-    return AsciiText::Lower(text);
+    return AsciiText::Lower(WithoutMarks(text));
 }
 
 } // namespace

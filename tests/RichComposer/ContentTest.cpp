@@ -488,6 +488,14 @@ TEST_F(ContentTest, WordsThatWereCopiedFromAQuoteAreSentAsTheMailsOwn) {
     EXPECT_THAT(mail, HasSubstr(R"(<blockquote type="cite"><div class="zorvan-mail)"));
 }
 
+// In programs that know no "overflow", the answer stood beside a logo of the quoted mail.
+TEST_F(ContentTest, WhatAQuotedMailHasAtItsSideEndsWithIt) {
+    Load("<blockquote type=cite><div><div class=zorvan-mail><table align=left height=300><td>x</table>y</div>"
+         "</div></blockquote><p>No</p>");
+    Value("body.innerHTML = `" + Content().handled + "`");
+    EXPECT_EQ(Value("body.querySelector('p').offsetTop >= 300"), "true") << Body();
+}
+
 // The engine adds a line's end to each whole line that is copied.
 TEST_F(ContentTest, AWholeLineThatIsMovedBringsNoEmptyOneAlong) {
     const std::tuple<const char*, const char*, const char*> lines[] = {

@@ -152,6 +152,13 @@ function showAnswers(root) {
   }
 }
 
+// Some programs know no "overflow". There, what a quoted mail has at its side would go on beside the words below it.
+function endQuotedSides(root) {
+  for (const { parentElement: place } of root.querySelectorAll('.zorvan-mail'))
+    if (place.querySelector('[align=left i], [align=right i], [style*=float i]'))
+      place.insertAdjacentHTML('beforeend', '<div style="font-size:0;line-height:0"><br clear="all"></div>');
+}
+
 // A photo is shown no wider than the window, and a logo as its style says. Some mail programs know only the width that is
 // written at the picture, and would show a corner of it.
 function tellWidth(picture, id) {
@@ -290,6 +297,7 @@ function qzt_email_editor_get_content(question) {
     partNameSigns(mail);
     writeGreetings(mail);
     showAnswers(mail);
+    endQuotedSides(mail);
     answer = JSON.stringify({
       body: html, asLoaded: html === loadedHtml, handled: mail.outerHTML, plain: PlainText.of(mail),
       cids: [...files.keys()], files: [...files.values()], exists, ignore: [],

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CommonUtils.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "tests/support/Repeat.h"
 
 #include <gtest/gtest.h>
 
@@ -45,6 +46,12 @@ TEST(LookOfName, IsOneForNamesThatPeopleTakeForEachOther) {
     };
     for (const auto& [name, other, same] : cases)
         EXPECT_EQ(Varnu::LookOfName(name) == Varnu::LookOfName(other), same) << name << " " << other;
+}
+
+// A stranger's name with 100,000 of them held the window up for half a minute and more.
+TEST(PlainName, HasNoMoreAccentsThanAnyLetter) {
+    EXPECT_EQ(Varnu::PlainName("Cle\u0301o" + Repeat("\u0301\u200d\u0316", 100) + " De\u0301"),
+              "Cle\u0301o" + Repeat("\u0301\u0316", 4) + " De\u0301");
 }
 
 // Else a stranger is found alone who writes the friend's name without accents.

@@ -10,6 +10,7 @@
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 #include <unicode/uspoof.h>
+#include <unicode/utf8.h>
 
 #include <algorithm>
 #include <cwctype>
@@ -86,6 +87,26 @@ std::string WithoutTurns(std::string text) {
     return text;
 }
 
+std::string WithoutPiles(const std::string& text, bool isHtml) {
+    constexpr int kMostAccents = 8; // as a Tibetan syllable can have
+    std::string flat;
+    int accents = 0;
+    bool isTag = false;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t start = at;
+        UChar32 letter = 0;
+        U8_NEXT(text.data(), at, text.size(), letter);
+        isTag |= isHtml && letter == '<';
+        const auto kind = U_MASK(u_charType(letter));
+        if (!isTag && !(kind & U_GC_CF_MASK)) // neither parts a letter from its accents
+            accents = kind & (U_GC_MN_MASK | U_GC_ME_MASK) ? accents + 1 : 0;
+        if (isTag || accents <= kMostAccents)
+            flat.append(text, start, at - start);
+        isTag &= letter != '>';
+    }
+    return flat;
+}
+
 std::string PlainName(const std::string& name) {
     std::wstring plain;
     for (const wchar_t c : Wide(name))
@@ -93,7 +114,7 @@ std::string PlainName(const std::string& name) {
             plain += L' ';
         else if (!IsIn(kUnseen, c) && (!IsIn(kJoiners, c) || (!plain.empty() && IsIn(kJoined, plain.back()))))
             plain += c;
-    return boost::trim_copy(Utf8(plain), std::locale::classic());
+    return boost::trim_copy(WithoutPiles(Utf8(plain)), std::locale::classic());
 }
 
 std::string SmallName(const std::string& name) {

@@ -12,6 +12,10 @@ bool IsAscii(std::string_view text);
 // program looks like a picture.
 std::string WithoutTurns(std::string text);
 
+// Without the accents that no letter of any language has. Dozens of them lie over other lines in most fonts,
+// and to compare a text with hundreds of thousands takes minutes.
+std::string WithoutPiles(const std::string& text, bool isHtml = false);
+
 // The name of a person, as strangers give it, on one line and without what nobody sees: with that it would be
 // another name than the one that it looks like.
 std::string PlainName(const std::string& name);

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
@@ -137,7 +138,7 @@ void CMeetingWord::PlaceDates(const std::function<std::optional<int>(int midnigh
 
 std::string CMeetingWord::Shorten(const std::string& text) const {
     constexpr std::size_t kLongest = 30'000;
-    return m_isOwn ? text : StringFormatUtils::Shorten(text, kLongest);
+    return m_isOwn ? text : StringFormatUtils::Shorten(WithoutPiles(text), kLongest);
 }
 
 bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {

@@ -24,7 +24,7 @@ constexpr std::size_t kMostSenders = 5;       // to be named together
 constexpr std::size_t kMostReferences = 1000; // each takes a row in the program's store
 
 Json ReadSubject(std::string_view value, bool isAmongChinese) {
-    return DecodeWords(value.substr(0, kLongestSubject), isAmongChinese);
+    return Varnu::WithoutPiles(DecodeWords(value.substr(0, kLongestSubject), isAmongChinese));
 }
 
 // A time that the record's number can't hold becomes the nearest one outside those that the program believes.

@@ -13,6 +13,7 @@
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/Postwerk/send/Sender.h"
+#include "tests/support/Repeat.h"
 
 #include <boost/algorithm/hex.hpp>
 #include <gmock/gmock.h>
@@ -199,6 +200,14 @@ TEST_F(ReplyTest, PlainTextWithColumnsIsQuotedInLettersOfOneWidth) {
     EXPECT_THAT(CEMailEditContent::GetQuotableText(
                     *Receive("bob@example.org", "plain", "Name   Mon  Tue\r\nSam         E")),
                 HasSubstr(";font-family:monospace;font-size:80%\">Name   Mon  Tue<br>"));
+}
+
+// They pile up in most fonts, and lay over the person's own words.
+TEST_F(ReplyTest, DozensOfAccentsOfALetterAreNotQuoted) {
+    const std::string accents = Repeat("\u0301", 8), type = "html; charset=utf-8";
+    EXPECT_THAT(CEMailEditContent::GetQuotableText(*Receive(
+                    "bob@example.org", type, "<p>e" + accents + "<i>" + accents + "</i>a\u0301</p>")),
+                HasSubstr("<p>e" + accents + "<i></i>a\u0301</p>"));
 }
 
 // Their names take the place of that sign in an individual mail.

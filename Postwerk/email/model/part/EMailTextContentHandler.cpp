@@ -1,6 +1,7 @@
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/email/protocol/EMailQuoteHelper.h"
 
 #include <boost/algorithm/string/replace.hpp>
@@ -23,11 +24,16 @@ bool EMailTextContentHandler::Process(bool isHtml, int mailId, const boost::shar
                                       std::set<std::string>& contentIds, std::string& cloudFiles) {
     if (!isHtml) {
         ShowPoints(*text);
-        plain = *text;
+        plain = *text = WithoutPiles(*text);
         return TextToHtml(*text);
     }
     summary = boost::make_shared<std::string>();
-    return EMailQuoteHelper::HandleQuote(mailId, *text, {*text, plain, *summary, contentIds, cloudFiles});
+    if (!EMailQuoteHelper::HandleQuote(mailId, *text, {*text, plain, *summary, contentIds, cloudFiles}))
+        return false;
+    *text = WithoutPiles(*text, true);
+    plain = WithoutPiles(plain);
+    *summary = WithoutPiles(*summary);
+    return true;
 }
 
 bool TextToHtml(std::string& text) {

@@ -366,7 +366,8 @@ TEST_F(ContentTest, WhoClicksBesideAnItemWithFurtherPointsWritesBehindIt) {
 TEST_F(ContentTest, WhoClicksBeforeOrBehindAnItemWhoseMarkerStandsInTheLineWritesThere) {
     Load("<ul style='margin:0;list-style-position:inside'><li>one<ul><li>inner</li></ul></li></ul>");
     const auto page = window["editor"]->GetRect();
-    Value("(window.words = document.createRange(), words.selectNode(body.querySelector('li').firstChild), 1)");
+    Value(
+        "(window.words = document.createRange(), words.selectNode(body.querySelector('li').firstChild), 1)");
     const int start = std::stoi(Value("words.getBoundingClientRect().x"));
     ClickAt(window.Get(), page.x + start + 1, page.y + 18);
     Type(L"!");
@@ -474,6 +475,22 @@ TEST_F(ContentTest, WhatIsWrittenWithinAQuoteStaysInSight) {
         Load(Body());
         EXPECT_FALSE(IsFolded());
     }
+}
+
+// "We agree only if you pay first" ended behind "agree" on a phone.
+TEST_F(ContentTest, WhatIsWrittenWithinAQuotedBoxHasRoomInANarrowWindow) {
+    Load("<p>Hi</p><blockquote type=cite><div><div class=zorvan-mail>"
+         "<div style='height: 20px; overflow: hidden'>Agreed?</div></div></div></blockquote>");
+    Value("Fold.open()");
+    Select("Agreed?");
+    Value("getSelection().collapseToEnd()");
+    Type(L" only if you pay first");
+    ASSERT_TRUE(Becomes(HasSubstr("pay first")));
+    Value("body.innerHTML = `<div style='width: 60px'>" + Content().handled + "</div>`");
+    EXPECT_EQ(
+        Value("[...body.querySelectorAll('div')].every(box => box.scrollHeight <= box.clientHeight + 5)"),
+        "true")
+        << Body();
 }
 
 // Marked as a quote, they would be folded away by the recipient's program.
@@ -624,7 +641,8 @@ TEST_F(ContentTest, WhatIsPartedInAnItemStaysInSight) {
         items += "<li><p>one</p><p>two</p></li>";
     Load("<ul>" + items + "</ul>");
     Value("getSelection().collapse([...body.querySelectorAll('p')]"
-          ".findLast(line => line.getBoundingClientRect().bottom < innerHeight && line.textContent === 'one'), 1)");
+          ".findLast(line => line.getBoundingClientRect().bottom < innerHeight && line.textContent === "
+          "'one'), 1)");
     for (int i = 0; i < 3; ++i)
         PressKey(KeyReturn);
     ASSERT_TRUE(WaitFor([&] { return Value("body.querySelectorAll('li').length") == "43"; }));

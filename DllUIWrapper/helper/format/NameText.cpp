@@ -89,6 +89,8 @@ std::string WithoutTurns(std::string text) {
 
 std::string WithoutPiles(const std::string& text, bool isHtml) {
     constexpr int kMostAccents = 8; // as a Tibetan syllable can have
+    if (IsAscii(text))
+        return text;
     std::string flat;
     int accents = 0;
     bool isTag = false;

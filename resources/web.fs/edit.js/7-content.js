@@ -148,8 +148,17 @@ function showAnswers(root) {
     const frame = workshop.createElement('div');
     frame.style.cssText = 'margin: 1em 40px;' + quote.style.cssText; // as a quote stands without a style of its own
     frame.append(...quote.childNodes);
+    frame.querySelectorAll('[style*=height i]:not(img)').forEach(letGrow);
     quote.replaceWith(frame);
   }
+}
+
+// In a narrower window, its own height could cut off the end of what the person has written in it.
+function letGrow({ style }) {
+  const { height } = style;
+  ['height', 'max-height'].forEach(name => style.removeProperty(name));
+  if (height)
+    style.minHeight = height;
 }
 
 // Some programs know no "overflow". There, what a quoted mail has at its side would go on beside the words below it.

@@ -44,13 +44,14 @@ function writeSheet(lines, room) {
     room.cells -= columns * rows.length;
     const direction = isFromRight(text) ? ' dir="rtl"' : '';
     const order = FROM_RIGHT.test(text) ? cell => keepCells(cell, direction) : cell => cell;
-    const write = (cell, column) => `<td${cell.length > SHORT_CELL ? '' : ' nowrap'}>${order(letBreak(cell)) ||
+    const write = (cell, column) => `<td ${widthOf(cell)}>${order(cell) ||
         (column === 0 ? '&nbsp;' : '')}</td>`; // or whoever copies it would get the other headings without this corner
     return `<table${direction}>${rows.map(cells => `<tr>${cells.slice(0, columns).map(write).join('')}</tr>`).join('')}</table>`;
 }
 
-// Or a long address would leave no room for the other columns.
-const letBreak = cell => cell.length > 2000 ? cell : cell.replace(/[^\s<>]{30,}/g, word => word.replace(/(?:&#?\w+;|[^&]){10}/g, '$&<wbr>'));
+// Beside many columns, a remark would have a word in each line, and a long address would leave them no room.
+const widthOf = cell => cell.length <= SHORT_CELL ? 'nowrap' :
+    `style="min-width:${Math.min(16, Math.ceil(cell.length / 7))}em${/[^\s<>]{30}/.test(cell) ? ';overflow-wrap:anywhere' : ''}"`;
 
 // In others, the words stand below each other by blanks.
 function markAligned(lines) {

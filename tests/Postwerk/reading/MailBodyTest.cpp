@@ -135,6 +135,29 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextThatWasCopiedFromASheet) {
     }
 }
 
+// "alexandra.kim@uni.example-school.org" led to "kim@uni.ex".
+TEST_F(MailBody, ALongAddressInAPlainSheetIsWholeAndLeavesRoomBesideIt) {
+    const std::string address = "alexandra.kim@uni.example-school.org",
+                      web = "https://example.org/" + std::string(300, 'x');
+    const Pane pane(account.Context());
+    pane.ShowMail(Add("Name\tMail\tPage<br>Ann\t" + address + "\t" + web));
+    EXPECT_EQ(pane.page.Eval("[...frames()[0].links].map(link => link.getAttribute('href')).join(' ')"),
+              "mailto:" + address + " " + web);
+    EXPECT_EQ(pane.page.Eval(
+                  "(table => table.scrollWidth > table.clientWidth)(frames()[0].querySelector('table'))"),
+              "false");
+}
+
+// In a poll of eight days, it had a word in each line.
+TEST_F(MailBody, ARemarkBesideManyColumnsOfAPlainSheetHasFewLines) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add("Name" + Repeat("\tMonday", 20) + "\tRemark<br>Bo" + Repeat("\tx", 20) + "\t" +
+                      Repeat("word ", 20)));
+    EXPECT_EQ(pane.page.Eval("(([head, row]) => row.offsetHeight < 6 * "
+                             "head.offsetHeight)(frames()[0].querySelectorAll('tr'))"),
+              "true");
+}
+
 TEST_F(MailBody, PlainLinesBeginAtTheRightWhereTheyAreReadFromThere) {
     // Whether the last letter stands left of the first one.
     constexpr char kReadsFromTheRight[] =

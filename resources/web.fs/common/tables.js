@@ -39,7 +39,7 @@ function markSheets(html, room) {
 function writeSheet(lines, room) {
     const rows = lines.map(line => line.split('\t')), text = lines.join(' ');
     const columns = rows.reduce((most, cells) => Math.max(most, 1 + cells.findLastIndex(Boolean)), 1); // whole rows have thousands
-    if (rows.every(cells => !cells[0]) || columns * rows.length > room.cells)
+    if (rows.every(cells => !cells[0] && cells.filter(Boolean).length < 3) || columns * rows.length > room.cells)
         return '';
     room.cells -= columns * rows.length;
     const direction = isFromRight(text) ? ' dir="rtl"' : '';

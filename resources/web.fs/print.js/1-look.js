@@ -37,7 +37,7 @@ style.replaceSync(`
     .print-body.plain .table { font-family: monospace; font-size: min(1em, 650px / var(--letters) * 1.55); white-space: pre; }
     .print-body.plain .table[dir] { display: block; } /* not so the others: the line's end behind it would leave an empty line */
     .print-body.plain .table[dir] + br { display: none; }
-    .print-body.plain table { border-spacing: 0; }
+    .print-body.plain table { margin-inline-end: auto; border-spacing: 0; }
     .print-body.plain td { padding: 0; padding-inline-end: 16px; vertical-align: top; }
     .print-body.plain td:last-child { padding: 0; }
     .print-body[data-loading]::before { content: attr(data-loading); }

@@ -211,6 +211,10 @@ TEST_F(MailBody, PlainTablesThatAreReadFromTheRightHaveTheirNumbersBelowTheirHea
     const Paper paper(account.Context(), mail);
     EXPECT_TRUE(paper.page.Becomes("!!$('.print-body .table')"));
     EXPECT_EQ(paper.page.Eval(std::string(kWords) + "($('.print-body .table'))"), words);
+    const Paper sheet(account.Context(), Add("יום\tבוקר\tערב<br>א\tדנה\tיוסי"));
+    EXPECT_TRUE(
+        sheet.page.Becomes("(table => table && table.getBoundingClientRect().right === "
+                           "$('.print-body').getBoundingClientRect().right)($('.print-body table'))"));
 }
 
 // They add lines of their own below it, as some programs do with the signature.

@@ -40,7 +40,10 @@ TEST(LookOfName, IsOneForNamesThatPeopleTakeForEachOther) {
         {"Li, Tom", "tom li", true},
         {"Cleo", "Cleo\u0711", true}, // a Syriac mark
         {"\u9ad8\u660e", "\u9ad8\u660e\u1a7f", true},
-        {"\u0930\u093e\u092e", "\u0930\u092e", false}, // where marks are vowels
+        {"\u05e9\u05e8\u05d4", "\u05e9\u05b8\u05c2\u05e8\u05b8\u05d4", true},       // vowels, which few write
+        {"\u0645\u062d\u0645\u062f", "\u0645\u062d\u0645\u0651\u0640\u062f", true}, // also drawn out
+        {"\u0930\u093e\u092e", "\u0930\u093e\u092e\u200c", true},                   // which nobody sees
+        {"\u0930\u093e\u092e", "\u0930\u092e", false},                              // where marks are vowels
         {"Ben", "Dan", false},
         {"\u9ad8\u660e", "\u9ad8\u5c71", false},
     };

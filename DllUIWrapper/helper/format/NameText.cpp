@@ -40,14 +40,18 @@ bool IsIn(std::span<const range_t> ranges, wchar_t c) {
                                [&](const range_t& range) { return c >= range.first && c <= range.second; });
 }
 
-// At a Latin or Chinese letter, most marks of other scripts are hardly seen.
+// At a Latin or Chinese letter, most marks of other scripts are hardly seen. At Hebrew and Arabic ones they
+// are vowels, which few write, and Arabic words may be drawn out.
 std::string WithoutMarks(const std::string& name) {
+    constexpr wchar_t kDrawnOut = 0x640, kLastArabic = 0x6FF;
     std::wstring plain;
     wchar_t letter = L' ';
     for (const wchar_t c : Wide(name)) {
+        if (c == kDrawnOut || IsIn(kJoiners, c))
+            continue;
         const bool isMark = (U_MASK(u_charType(c)) & U_GC_M_MASK) != 0;
         letter = isMark ? letter : c;
-        if (!isMark || (letter >= 0x400 && !u_hasBinaryProperty(letter, UCHAR_IDEOGRAPHIC)))
+        if (!isMark || (letter > kLastArabic && !u_hasBinaryProperty(letter, UCHAR_IDEOGRAPHIC)))
             plain += c;
     }
     return Utf8(plain);

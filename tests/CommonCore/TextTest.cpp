@@ -53,8 +53,9 @@ TEST(LookOfName, IsOneForNamesThatPeopleTakeForEachOther) {
 
 // A stranger's name with 100,000 of them held the window up for half a minute and more.
 TEST(PlainName, HasNoMoreAccentsThanAnyLetter) {
-    EXPECT_EQ(Varnu::PlainName("Cle\u0301o" + Repeat("\u0301\u200d\u0316", 100) + " De\u0301"),
-              "Cle\u0301o" + Repeat("\u0301\u0316", 4) + " De\u0301");
+    for (const std::string pair : {"\u0301\u0316", "\u302e\U0001d165"}) // the others take room
+        EXPECT_EQ(Varnu::PlainName("Cle\u0301o" + Repeat(pair + "\u200d", 100) + " De\u0301"),
+                  "Cle\u0301o" + Repeat(pair, 4) + " De\u0301");
 }
 
 // Else a stranger is found alone who writes the friend's name without accents.

@@ -105,7 +105,7 @@ std::string WithoutPiles(const std::string& text, bool isHtml) {
         isTag |= isHtml && letter == '<';
         const auto kind = U_MASK(u_charType(letter));
         if (!isTag && !(kind & U_GC_CF_MASK)) // neither parts a letter from its accents
-            accents = kind & (U_GC_MN_MASK | U_GC_ME_MASK) ? accents + 1 : 0;
+            accents = kind & (U_GC_MN_MASK | U_GC_ME_MASK) || u_getCombiningClass(letter) ? accents + 1 : 0;
         if (isTag || accents <= kMostAccents)
             flat.append(text, start, at - start);
         isTag &= letter != '>';

@@ -477,6 +477,16 @@ TEST_F(ContentTest, WhatIsWrittenWithinAQuoteStaysInSight) {
     }
 }
 
+// With tabs of another width, a friend read Alexandra's Tuesday below Monday.
+TEST_F(ContentTest, AQuotedSheetKeepsItsColumns) {
+    Load("<p>Hi</p><blockquote type=cite><div "
+         "style=\"white-space:pre-wrap\">See:<br>Name\tMon\tTue<br>Alexandra "
+         "Kim\t\tE<br>Fine?</div></blockquote>");
+    EXPECT_THAT(Content().handled,
+                AllOf(HasSubstr("See:<br><table"), HasSubstr("></td><td nowrap=\"\">E</td>"),
+                      HasSubstr("</table>Fine?")));
+}
+
 // "We agree only if you pay first" ended behind "agree" on a phone.
 TEST_F(ContentTest, WhatIsWrittenWithinAQuotedBoxHasRoomInANarrowWindow) {
     Load("<p>Hi</p><blockquote type=cite><div><div class=zorvan-mail>"

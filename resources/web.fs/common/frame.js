@@ -42,8 +42,8 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.plain body { white-space: pre-wrap; overflow-wrap: anywhere; }
     html.plain .table { display: inline-block; max-width: 100%; overflow-x: auto; vertical-align: top; white-space: pre;
                         font-family: monospace; font-size: clamp(9px, var(--width) / var(--letters) * 1.55, 1em); }
-    html.plain table { display: block; max-width: 100%; overflow-x: auto; border-spacing: 0; }
-    html.plain td { padding: 0; padding-inline-end: 16px; vertical-align: top; overflow-wrap: break-word; }
+    html.plain table { display: block; max-width: 100%; overflow-x: auto; }
+    html.plain td { padding: 0; padding-inline-end: 16px; overflow-wrap: break-word; }
     html.plain td:last-child { padding: 0; }
     html.plain :is(body, div) { unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }

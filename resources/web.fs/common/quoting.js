@@ -1,4 +1,5 @@
 <!--#include common/margin.js-->
+<!--#include common/sheets.js-->
 
 // Some programs drop the style sheet of a quoted mail, and others follow its rules for small screens. By either, its sender could
 // have them read in the person's name what the person hasn't seen. So what the sheet makes of each element here is written at the
@@ -9,10 +10,18 @@ const Quoting = {
 
     // Where it is drawn. False when that took too long: then the mail stands there without its sheet, and may show more words.
     settle(root) {
+        this.keepColumns(root);
         this.forgetUnknown(root);
         const isSettled = this.writeSheets(root);
         this.giveRoom(root);
         return isSettled;
+    },
+
+    // Of a sheet in a plain mail. Elsewhere, tabs have other widths.
+    keepColumns(root) {
+        for (const plain of root.querySelectorAll('[style^="white-space:pre-wrap"]'))
+            if (plain.innerHTML.includes('\t') && !plain.querySelector(':not(br)'))
+                plain.innerHTML = markSheets(plain.innerHTML);
     },
 
     // A style that the engine doesn't know has changed nothing here, but may hide words from others, as "mso-hide" does.

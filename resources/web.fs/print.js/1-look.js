@@ -37,8 +37,8 @@ style.replaceSync(`
     .print-body.plain .table { font-family: monospace; font-size: min(1em, 650px / var(--letters) * 1.55); white-space: pre; }
     .print-body.plain .table[dir] { display: block; } /* not so the others: the line's end behind it would leave an empty line */
     .print-body.plain .table[dir] + br { display: none; }
-    .print-body.plain table { margin-inline-end: auto; border-spacing: 0; }
-    .print-body.plain td { padding: 0; padding-inline-end: 16px; vertical-align: top; }
+    .print-body.plain table { margin-inline-end: auto; }
+    .print-body.plain td { padding: 0; padding-inline-end: 16px; }
     .print-body.plain td:last-child { padding: 0; }
     .print-body[data-loading]::before { content: attr(data-loading); }
     .print-files { margin: -8px 0 20px; padding: 0 0 12px; border-bottom: 1px solid; font: var(--font_normal); list-style: none; }

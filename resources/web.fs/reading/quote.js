@@ -33,7 +33,7 @@ function settled(html) {
 export async function quoteOf(asked) {
     const impatience = new Promise(over => setTimeout(over, LONGEST_WAIT));
     const answer = await Promise.race([asked, impatience]);
-    if (answer && !answer.text.includes('class="zorvan-mail'))
+    if (answer && !/class="zorvan-mail|\t/.test(answer.text))
         return undefined;
     try {
         return answer && settled(answer.text) || '';

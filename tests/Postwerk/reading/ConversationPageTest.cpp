@@ -509,8 +509,8 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
 // would read something else.
 TEST_F(ConversationPage, AQuickReplyQuotesWhatWasReadWithoutTheMailsSheet) {
     const Pane pane(account.Context());
-    const auto answer = [&](const std::string& html) {
-        const int mail = Add(Html(html));
+    const auto answer = [&](const std::string& text) {
+        const int mail = Add(text.starts_with('<') ? Html(text) : text);
         pane.ShowMail(mail);
         EXPECT_TRUE(pane.page.Becomes("frames().length", "1"));
         const auto send = [&] {
@@ -554,8 +554,10 @@ TEST_F(ConversationPage, AQuickReplyQuotesWhatWasReadWithoutTheMailsSheet) {
               "<i style=\"color: rgb(255, 255, 255)"},
              {"<p>500000</p><style>p{width:3ch;overflow:hidden}</style>", "500000", "overflow: hidden"},
              {"<p>Fine</p><img width=99 height=50><style>img{opacity:0}</style>", "Fine", "opacity: 0"},
-             {"<p>I will <i style='mso-hide:all;color:red;color:hsl(0,9%,9%)'>not </i>pay</p>", "I will not pay",
-              "<i style=\"color:red;color:hsl(0,9%,9%)\">"},
+             {"<p>I will <i style='mso-hide:all;color:red;color:hsl(0,9%,9%)'>not </i>pay</p>",
+              "I will not pay", "<i style=\"color:red;color:hsl(0,9%,9%)\">"},
+             {"Name\tMon\tTue<br>Alexandra Kim\t\tE", "Name Mon Tue Alexandra Kim E",
+              "<td nowrap=\"\"></td><td nowrap=\"\">E</td>"},
              {"<div style='height:20px'>Fine.<br>Only if 500 are paid</div>", "Fine. Only if 500 are paid",
               "min-height: 44px"},
              {"<p>Please:</p><p style='text-indent:-18pt'>1. Open</p>", "Please: 1. Open",

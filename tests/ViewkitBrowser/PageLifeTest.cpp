@@ -198,3 +198,11 @@ TEST_F(BrowserTest, RunsNothingInTheFormerPageThatArrivesLate) {
         EXPECT_THAT(calls, ElementsAre("former", "next"));
     }
 }
+
+// A new mail of Sean O'Brien's was missing in the window that shows his.
+TEST_F(BrowserTest, APageArrivesWhoseAddressTheEngineWritesInAnotherWay) {
+    factory->pages["fs://res/page.html?name=O%27Brien"] = {"words"};
+    view->OpenUrl(L"fs://res/page.html?name=O'Brien");
+    view->CallJS("callNative(document.body.innerText)");
+    EXPECT_TRUE(WaitFor([&] { return document->finished == 1 && !calls.empty(); }));
+}

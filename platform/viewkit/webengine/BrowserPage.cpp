@@ -246,7 +246,15 @@ void BrowserPage::OnHeldUpByDrawing(qint64 renderer) {
 // The engine tells late that a page has arrived. By then, the next one may have been asked for, and what
 // shall run there would be lost.
 bool BrowserPage::IsOfFormerPage(const QUrl& url) const {
-    return IsOwnPage(m_request.url) && !url.matches(m_request.url, QUrl::RemoveFragment);
+    return IsOwnPage(m_request.url) && !IsRequested(url);
+}
+
+// The engine writes some signs in another way, such as the apostrophe in a name.
+bool BrowserPage::IsRequested(const QUrl& url) const {
+    const auto plain = [](const QUrl& one) {
+        return QUrl::fromPercentEncoding(one.toEncoded(QUrl::RemoveFragment));
+    };
+    return plain(url) == plain(m_request.url);
 }
 
 // The first page of a renderer that follows a dead one may be there before our scripts have reached it.
@@ -396,7 +404,7 @@ bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, c
     if (kind == "call") {
         QMetaObject::invokeMethod(
             this, [this, id, text] { OnCall(id, text); }, Qt::QueuedConnection);
-    } else if (kind == "ready" && QUrl(text).matches(m_request.url, QUrl::RemoveFragment)) {
+    } else if (kind == "ready" && IsRequested(QUrl(text))) {
         m_ownPageStands = !m_request.isText;
         Later([this] { RunWaiting(); });
     } else if (kind == "place") {

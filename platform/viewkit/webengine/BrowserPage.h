@@ -65,6 +65,7 @@ private:
     void OnHeldUpByDrawing(qint64 renderer);
     void OnRendererEnded();
     bool IsOfFormerPage(const QUrl& url) const;
+    bool IsRequested(const QUrl& url) const;
     bool CameWithoutScripts();
     // Leaves the browser's own call first; dropped when the program opens another page before.
     void Later(std::function<void()> step);

@@ -45,7 +45,7 @@ export function markClosingQuote(html) {
 // what follows: it could read like another address.
 const addresses = new RegExp(
     String.raw`\b(?:https?://|www\.)(?:[^\s<>"()，。；）\u202a-\u202e\u2066-\u2069]|\([^\s<>"()\u202a-\u202e\u2066-\u2069]*\))+(?<![.,;:!?'\]])|` +
-    String.raw`(?<![\w.+\ufdd0-])[\w.+\ufdd0-]{1,64}@[\w\ufdd0-]+(?:\.[\w\ufdd0-]+)+`, 'gi');
+    String.raw`(?<![\w.+\ufdd0-])[\w.+\ufdd0-]{1,64}@[\w\ufdd0-]+(?:\.\ufdd0?[\w-][\w\ufdd0-]*)+`, 'gi');
 
 const PAUSE = '\ufdd0'; // stands in no text
 

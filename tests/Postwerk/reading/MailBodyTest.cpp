@@ -276,9 +276,9 @@ TEST_F(MailBody, AnAddressInItsBracketsIsWholeThoughItWasBrokenOverLines) {
 // As many programs send them, this one among them.
 TEST_F(MailBody, HasLinksAlsoWhereAddressesWereTypedIntoFormattedText) {
     const Pane pane(account.Context());
-    pane.ShowMail(Add(
-        Html("<div style=\"color:white;background:navy\">See https://example.org/<wbr>a?b=1. <b>key<wbr>s"
-             "</b> <a href=\"https://example.org/c\">www.example.org</a> ann@shop.ex<wbr>ample.org</div>")));
+    pane.ShowMail(Add(Html(
+        "<div style=\"color:white;background:navy\">See https://example.org/<wbr>a?b=1. <b>key<wbr>s"
+        "</b> <a href=\"https://example.org/c\">www.example.org</a> ann@shop.ex<wbr>ample.org.<wbr></div>")));
     EXPECT_EQ(pane.page.Eval("[...frames()[0].links].map(link => link.getAttribute('href')).join(' ')"),
               "https://example.org/a?b=1 https://example.org/c mailto:ann@shop.example.org");
     EXPECT_EQ(pane.page.Eval("frames()[0].querySelectorAll('a wbr, b wbr').length + ' ' + "

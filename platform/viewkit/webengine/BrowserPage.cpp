@@ -65,6 +65,14 @@ private:
     std::atomic<bool> m_answered{false};
 };
 
+// The engine writes some signs in another way, such as the apostrophe in a name.
+bool IsSamePage(const QUrl& one, const QUrl& other) {
+    const auto plain = [](const QUrl& url) {
+        return QUrl::fromPercentEncoding(url.toEncoded(QUrl::RemoveFragment));
+    };
+    return plain(one) == plain(other);
+}
+
 } // namespace
 
 BrowserPage::BrowserPage(QWebEngineProfile* profile, const BrowserClient& client)
@@ -145,7 +153,7 @@ void BrowserPage::Begin(Request request) {
     m_showsPictures = false;
     m_drawing.clear();
     m_drawingWatch.End();
-    m_request = std::move(request);
+    m_formerUrl = std::exchange(m_request, std::move(request)).url;
     m_loading = true;
     m_isWatched = false;
     m_waiting.clear();
@@ -246,15 +254,7 @@ void BrowserPage::OnHeldUpByDrawing(qint64 renderer) {
 // The engine tells late that a page has arrived. By then, the next one may have been asked for, and what
 // shall run there would be lost.
 bool BrowserPage::IsOfFormerPage(const QUrl& url) const {
-    return IsOwnPage(m_request.url) && !IsRequested(url);
-}
-
-// The engine writes some signs in another way, such as the apostrophe in a name.
-bool BrowserPage::IsRequested(const QUrl& url) const {
-    const auto plain = [](const QUrl& one) {
-        return QUrl::fromPercentEncoding(one.toEncoded(QUrl::RemoveFragment));
-    };
-    return plain(url) == plain(m_request.url);
+    return IsOwnPage(m_request.url) && IsSamePage(url, m_formerUrl) && !IsSamePage(url, m_request.url);
 }
 
 // The first page of a renderer that follows a dead one may be there before our scripts have reached it.
@@ -404,7 +404,7 @@ bool BrowserPage::javaScriptPrompt(const QUrl& origin, const QString& message, c
     if (kind == "call") {
         QMetaObject::invokeMethod(
             this, [this, id, text] { OnCall(id, text); }, Qt::QueuedConnection);
-    } else if (kind == "ready" && IsRequested(QUrl(text))) {
+    } else if (kind == "ready" && IsSamePage(QUrl(text), m_request.url)) {
         m_ownPageStands = !m_request.isText;
         Later([this] { RunWaiting(); });
     } else if (kind == "place") {

@@ -65,7 +65,6 @@ private:
     void OnHeldUpByDrawing(qint64 renderer);
     void OnRendererEnded();
     bool IsOfFormerPage(const QUrl& url) const;
-    bool IsRequested(const QUrl& url) const;
     bool CameWithoutScripts();
     // Leaves the browser's own call first; dropped when the program opens another page before.
     void Later(std::function<void()> step);
@@ -84,6 +83,7 @@ private:
     const BrowserClient& m_client;
     const QString m_secret; // frames don't get the script that knows it
     PageLook m_look;
+    QUrl m_formerUrl;
     Request m_request;
     std::vector<QString> m_waiting;
     std::function<void()> m_arrived, m_markWanted;

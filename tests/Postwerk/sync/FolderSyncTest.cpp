@@ -353,7 +353,7 @@ TEST_F(FolderSync, WhatARecipientSendsBackIsNotTheMailInSent) {
 
 TEST_F(FolderSync, OnlyWhoAsksForMailHearsThatThereIsNone) {
     SignIn(3);
-    StoreAccount::Settle();
+    EXPECT_TRUE(IsShown("Sync Folder All Finish.")); // for the first three
     m_shown.clear();
     m_me->Sync("Sent");
     StoreAccount::Settle();

@@ -26,19 +26,19 @@ struct FileLog : CBaseMiniComImplT<FileLog, INativeFileDialogCallback> {
     }
 };
 
-int ShowBox(INativeWindow* owner, int buttons) {
-    return Services().GetDialogService()->MessageBox(owner, L"Save <b>this</b> & go?", L"", buttons, 0, 2, 0);
+int ShowBox(INativeWindow* owner, int buttons, const std::wstring& text = L"Save <b>this</b> & go?") {
+    return Services().GetDialogService()->MessageBox(owner, text.c_str(), L"", buttons, 0, 2, 0);
 }
 
 // Shows a box and presses the key until it answers: it may take a while to come to the front.
-int Ask(int buttons, int key) {
+int Ask(int buttons, int key, const std::wstring& text = L"Save?") {
     void* next = nullptr;
     const std::function<void()> press = [&] {
         next = Tasks().DelayPost(new FunctionTask(press), 20);
         PressKey(key);
     };
     Tasks().Post(new FunctionTask(press));
-    const int answer = ShowBox(nullptr, buttons);
+    const int answer = ShowBox(nullptr, buttons, text);
     Tasks().Cancel(next);
     return answer;
 }
@@ -58,6 +58,17 @@ TEST(MessageBox, KeysGiveTheSafeAnswer) {
     };
     for (const auto& one : cases)
         EXPECT_EQ(Ask(one.buttons, one.key), one.answer) << one.buttons << " " << one.key;
+}
+
+// A server's refusal of 900 KB held the window up for 13 seconds.
+TEST(MessageBox, IsSoonThereHoweverLongItsText) {
+    TestWindow window(R"(<window width="300" height="200"/>)");
+    std::wstring text;
+    for (int i = 0; i < 600'000; ++i)
+        text += L"no ";
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(Ask(ButtonsOK, ZQ::Types::KeyEscape, text), AnswerOK);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
 }
 
 // An account would go for good because somebody has pressed its button twice.

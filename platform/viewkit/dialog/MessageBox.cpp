@@ -20,6 +20,8 @@ namespace {
 
 using namespace ZQ::UI;
 
+constexpr int kMostLetters = 5000; // a server's endless answer would hold the window up
+
 struct Choice {
     int answer;
     const char* text;
@@ -66,7 +68,7 @@ int AskPerson(QWidget* owner, const QString& text, const QString& caption, int b
     const QPointer<QMessageBox> box = new QMessageBox(owner); // which may go meanwhile and take it along
     box->setWindowTitle(caption);
     box->setTextFormat(Qt::PlainText);
-    box->setText(text);
+    box->setText(text.left(kMostLetters));
     const char* const icon = buttons == ButtonsOK ? "icon_tips" : "icon_question";
     box->setIconPixmap(QPixmap::fromImage(Look::Picture(icon)));
     // The picture has brought a new layout. The labels have a padding of their own.

@@ -10,8 +10,9 @@
 
 namespace Viewkit {
 
-void ShowToast(const QString& text) {
-    constexpr int kAboveEdge = 56, kWidest = 480;
+void ShowToast(const QString& whole) {
+    constexpr int kAboveEdge = 56, kWidest = 480, kMostLetters = 1000; // it goes when they are read
+    const QString text = whole.left(kMostLetters);
     static QPointer<QLabel> last;
     delete last;
 

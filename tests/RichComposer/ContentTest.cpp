@@ -482,9 +482,21 @@ TEST_F(ContentTest, AQuotedSheetKeepsItsColumns) {
     Load("<p>Hi</p><blockquote type=cite><div "
          "style=\"white-space:pre-wrap\">See:<br>Name\tMon\tTue<br>Alexandra "
          "Kim\t\tE<br>Fine?</div></blockquote>");
-    EXPECT_THAT(Content().handled,
-                AllOf(HasSubstr("See:<br><table"), HasSubstr("></td><td nowrap=\"\">E</td>"),
-                      HasSubstr("</table>Fine?")));
+    EXPECT_THAT(Content().handled, AllOf(HasSubstr("See:<br><table"), HasSubstr("<td></td><td>E</td>"),
+                                         HasSubstr("</table>Fine?")));
+}
+
+// All other columns were out of sight.
+TEST_F(ContentTest, WhatIsWrittenInACellOfAQuotedSheetStaysInTheWindow) {
+    Load("<blockquote type=cite><div style=\"white-space:pre-wrap\">Name\tMon\tTue<br>Alexandra "
+         "Kim\tEarly\tLate</div></blockquote>");
+    Value("Fold.open()");
+    Select("Early");
+    Value("getSelection().collapseToEnd()");
+    for (int i = 0; i < 30; ++i)
+        Type(L" only if Bo comes");
+    ASSERT_TRUE(Becomes(testing::ContainsRegex("(only if Bo comes ?){30}")));
+    EXPECT_EQ(Value("document.scrollingElement.scrollWidth <= innerWidth"), "true");
 }
 
 // "We agree only if you pay first" ended behind "agree" on a phone.

@@ -21,7 +21,7 @@ const Quoting = {
     keepColumns(root) {
         for (const plain of root.querySelectorAll('[style^="white-space:pre-wrap"]'))
             if (plain.innerHTML.includes('\t') && !plain.querySelector(':not(br)'))
-                plain.innerHTML = markSheets(plain.innerHTML);
+                plain.innerHTML = markSheets(plain.innerHTML).replaceAll('<td nowrap>', '<td>'); // one may write in it
     },
 
     // A style that the engine doesn't know has changed nothing here, but may hide words from others, as "mso-hide" does.

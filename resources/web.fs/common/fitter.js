@@ -104,12 +104,14 @@ export class Fitter {
             this.#body.style.paddingLeft = `${marginOf(this.#body)}px`;
     }
 
-    // Many mails stand in a box that grows with the window and cuts off what is wider, for its round corners. So the page gets
-    // the width at which nothing is missing, and is shrunk or scrolls like any that is too wide.
+    // Many mails stand in a box that grows with the window and cuts off what is wider, for its round corners. One that was passed
+    // on stands in a box that scrolls, far above its scroll bar. So the page gets the width at which nothing is missing, and is
+    // shrunk or scrolls like any that is too wide.
     #makeRoom(width) {
         if (!this.#styles.cutsOff)
             return;
-        const isMeantWhole = ({overflowX, textOverflow}) => ['hidden', 'clip'].includes(overflowX) && textOverflow === 'clip';
+        const isMeantWhole = ({overflow, overflowX, textOverflow}) =>
+            (['hidden', 'clip'].includes(overflowX) || overflow === 'auto hidden') && textOverflow === 'clip';
         const isWithinReach = missing => missing && width + missing < WIDEST_PAGE;
         const boxes = this.#shownBoxes.filter(box => isWithinReach(missingIn(box)) && box.clientHeight > 1 && isMeantWhole(getComputedStyle(box)));
         const most = boxes.reduce((most, box) => Math.max(most, missingIn(box)), 0);

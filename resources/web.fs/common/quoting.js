@@ -17,7 +17,7 @@ const Quoting = {
         return isSettled;
     },
 
-    // Of a sheet in a plain mail. Elsewhere, tabs have other widths.
+    // Of what was copied from a spreadsheet into a plain mail. Elsewhere, tabs have other widths.
     keepColumns(root) {
         for (const plain of root.querySelectorAll('[style^="white-space:pre-wrap"]'))
             if (plain.innerHTML.includes('\t') && !plain.querySelector(':not(br)'))

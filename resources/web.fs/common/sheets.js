@@ -1,5 +1,5 @@
-// What was copied from a sheet into a plain text, shown and quoted as a table. The pages for writing and printing have this, too, and
-// can't import it.
+// What was copied from a spreadsheet into a plain text is shown and quoted as a table. The pages for writing and printing have this,
+// too, and can't import it.
 
 const MOST_CELLS = 20_000; // of all sheets in a mail; the engine needs a second to lay out that many
 const SHORT_CELL = 20; // letters that stay in one line
@@ -7,7 +7,7 @@ const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/; // letters
 
 const isFromRight = html => FROM_RIGHT.test(html.replace(/&\w+;/g, '').match(/\p{L}/u)?.[0]);
 
-// What was copied from a sheet has a tab between its cells, and as many in each row.
+// There, cells have a tab between them, and each row has as many.
 function markSheets(html, room = {cells: MOST_CELLS}, markRest = lines => lines.join('<br>')) {
     const lines = html.split('<br>'), cells = lines.map(line => line.split('\t').length), isEmpty = line => lines[line] === '';
     let marked = '', rest = 0;

@@ -41,8 +41,8 @@ function markAligned(lines) {
         const table = lines.slice(start, end + 1), text = table.join(' ');
         const letters = Math.max(...rows.slice(start, end + 1).map(({length}) => length));
         const direction = isFromRight(text) ? ' dir="rtl"' : '';
-        const order = FROM_RIGHT.test(text) ? line => keepCells(line, direction) : line => line;
-        lines.splice(start, table.length, ...table.map(order));
+        if (FROM_RIGHT.test(text))
+            lines.splice(start, table.length, ...table.map(line => keepCells(line, direction)));
         lines[start] = `<span class="table"${direction} style="--letters:${letters}">${lines[start]}`;
         lines[end] += '</span>';
         row = done = end + 1;

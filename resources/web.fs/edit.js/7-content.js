@@ -148,12 +148,12 @@ function showAnswers(root) {
     const frame = workshop.createElement('div');
     frame.style.cssText = 'margin: 1em 40px;' + quote.style.cssText; // as a quote stands without a style of its own
     frame.append(...quote.childNodes);
-    frame.querySelectorAll('[style*=height i]:not(img)').forEach(letGrow);
+    frame.querySelectorAll('[style*=height i]:not(img, table, tr, td, th)').forEach(letGrow);
     quote.replaceWith(frame);
   }
 }
 
-// In a narrower window, its own height could cut off the end of what the person has written in it.
+// In a narrower window, its own height could cut off the end of what the person has written in it. A table's parts grow anyway.
 function letGrow({ style }) {
   const { height } = style;
   ['height', 'max-height'].forEach(name => style.removeProperty(name));

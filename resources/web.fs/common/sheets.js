@@ -7,13 +7,18 @@ const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/; // letters
 
 const isFromRight = html => FROM_RIGHT.test(html.replace(/&\w+;/g, '').match(/\p{L}/u)?.[0]);
 
-// There, cells have a tab between them, and each row has as many.
+// There, cells have a tab between them, and each row has as many. Some programs cut off those at the end of a line: below headings
+// without a gap, a row may have fewer, or only its name.
 function markSheets(html, room = {cells: MOST_CELLS}, markRest = lines => lines.join('<br>')) {
     const lines = html.split('<br>'), cells = lines.map(line => line.split('\t').length), isEmpty = line => lines[line] === '';
     let marked = '', rest = 0;
     for (let start = 0, end; start < lines.length; start = end) {
         const isRow = line => cells[line] === cells[start];
-        for (end = start + 1; isRow(end) || (isEmpty(end) && isRow(end + 1)); ++end);
+        const isHeaded = !/\t(\t|$)/.test(lines[start]);
+        const isCut = line => isHeaded && cells[line] > 1 && cells[line] < cells[start] && !lines[line].startsWith('\t');
+        const isName = line => isHeaded && cells[line] === 1 && !isEmpty(line) && lines[line].length <= SHORT_CELL;
+        const isBelow = line => isRow(line) || isCut(line);
+        for (end = start + 1; isBelow(end) || (isEmpty(end) && isRow(end + 1)) || (isName(end) && isBelow(end + 1)); ++end);
         const isWhole = !(cells[start - 1] > 1) && !(cells[end] > 1);
         const sheet = cells[start] > 2 && end - start > 1 && isWhole && writeSheet(lines.slice(start, end), room);
         if (!sheet)
@@ -37,7 +42,8 @@ function writeSheet(rowsOfText, room) {
     const order = FROM_RIGHT.test(text) ? cell => keepCells(cell, direction) : cell => cell;
     const write = (cell, column) => `<td ${widthOf(cell)}>${order(cell) ||
         (column === 0 ? '&nbsp;' : '')}</td>`; // or whoever copies it would get the other headings without this corner
-    const lines = rows.map(cells => `<tr valign="top">${cells.slice(0, columns).map(write).join('')}</tr>`);
+    const writeRow = cells => Array.from({length: columns}, (_, column) => write(cells[column] ?? '', column)).join('');
+    const lines = rows.map(cells => `<tr valign="top">${writeRow(cells)}</tr>`);
     return `<table cellspacing="0" cellpadding="4"${direction}>${lines.join('')}</table>`;
 }
 

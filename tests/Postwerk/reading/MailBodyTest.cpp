@@ -121,6 +121,7 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextThatWasCopiedFromASheet) {
         {"Item\t1\t2\t3\t4\t5\t6\t7\t8\t9\t10\t11\t12\tSum<br>Insurance\t\t\t9\t\t\t\t\t\t\t\t\t\t9",
          "012345678910111213 0313"},
         {"\tName\tMon\tTue<br>\tAlexandra Kim\tx\t<br>\tBo\t\tx", "012 01 02"},
+        {"Name\tMon\tTue\tWed<br>Alexandra Kim\tx\t\tx<br>Bo\tx<br>Dee<br>Cy\t\tx", "0123 013 01 0 02"},
         {"Name\tMon\tTue\tRemark<br>Alexandra\tx\t\t" + Repeat("long ", 60) + "<br>Bo\t\tx\t", "0123 013 02"},
     };
     const Pane pane(account.Context());

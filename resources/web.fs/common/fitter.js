@@ -110,10 +110,11 @@ export class Fitter {
     #makeRoom(width) {
         if (!this.#styles.cutsOff)
             return;
-        const isMeantWhole = ({overflow, overflowX, textOverflow}) =>
-            (['hidden', 'clip'].includes(overflowX) || overflow === 'auto hidden') && textOverflow === 'clip';
-        const isWithinReach = missing => missing && width + missing < WIDEST_PAGE;
-        const boxes = this.#shownBoxes.filter(box => isWithinReach(missingIn(box)) && box.clientHeight > 1 && isMeantWhole(getComputedStyle(box)));
+        const widestWhole = Math.max(WIDEST_PAGE, width / SMALLEST_ZOOM); // of what scrolls, nothing is meant to be hidden
+        const isMeantWhole = ({overflow, overflowX, textOverflow}, page) => textOverflow === 'clip' &&
+            (overflow === 'auto hidden' ? page < widestWhole : ['hidden', 'clip'].includes(overflowX) && page < WIDEST_PAGE);
+        const boxes = this.#shownBoxes.filter(box => missingIn(box) && box.clientHeight > 1 &&
+            isMeantWhole(getComputedStyle(box), width + missingIn(box)));
         const most = boxes.reduce((most, box) => Math.max(most, missingIn(box)), 0);
         this.#body.style.minWidth = most ? `${width + most + 1}px` : '';
         this.#madeWhole = boxes.filter(box => !missingIn(box));

@@ -747,15 +747,18 @@ TEST_F(MailBody, ShowsWholeWordsBelowAPhotoThatLeavesThemNoRoomBesideIt) {
 TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     const Pane pane(account.Context());
     const std::string head = "<p style=\"overflow:hidden;white-space:nowrap;";
-    for (const std::string box : {"max-width:700px;border-radius:8px;overflow:hidden",
-                                  "overflow-x:auto;overflow-y:hidden"}) { // as it is passed on
-        pane.ShowMail(Add(Html("<div style=\"" + box +
-                               "\"><table width=\"700\"><tr>"
-                               "<td>Total</td><td align=\"right\">24.99</td></tr></table></div>")));
+    const std::pair<std::string, std::string> boxes[] = {
+        {"max-width:700px;border-radius:8px;overflow:hidden", "700"},
+        {"overflow-x:auto;overflow-y:hidden", "700"}, // as it is passed on
+        {"overflow-x:auto;overflow-y:hidden", "850"},
+    };
+    for (const auto& [box, width] : boxes) {
+        pane.ShowMail(Add(Html("<div style=\"" + box + "\"><table width=\"" + width +
+                               "\"><tr><td>Total</td><td align=\"right\">24.99</td></tr></table></div>")));
         EXPECT_EQ(pane.page.Eval("frames()[0].querySelector('td + td').getBoundingClientRect().right * "
                                  "(frames()[0].body.style.zoom || 1) <= $('iframe').clientWidth"),
                   "true")
-            << box;
+            << box << width;
     }
     for (const char* cut : {"text-overflow:ellipsis", "width:99px"}) {
         pane.ShowMail(Add(Html(head + cut + "\">" + Repeat("word ", 22) + "</p>")));

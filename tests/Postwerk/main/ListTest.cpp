@@ -448,11 +448,17 @@ TEST_F(List, OneMailThatTheServerWithholdsDoesNotMakeItRefuseTheFolder) {
 TEST_F(List, ALineThatHasFallenSilentIsToldOfSoon) {
     Put({.subject = "A"});
     std::atomic<bool> silent = false;
-    const Proxy line(Server().GetTlsPort(), [&](std::string&) { silent.wait(true); });
+    std::atomic<int> replies = 0;
+    const Proxy line(Server().GetTlsPort(), [&](std::string&) {
+        ++replies;
+        silent.wait(true);
+    });
     account.emplace(
         PluginNS::EMailDomainInfo{"", "localhost:" + std::to_string(line.GetPort()), "", "ssl", "ssl", ""},
         user);
     EXPECT_SOON(list.Titles(), {L"A"});
+    for (int before = 0; before != replies; Pause(1000))
+        before = replies; // a command that is under way has a minute for its answer
     silent = true;
     Click("tab_collect");
     EXPECT_TRUE(WaitFor([&] { return Control("offline_state")->GetVisible() == 1; }, 30'000));

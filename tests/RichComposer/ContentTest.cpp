@@ -517,6 +517,15 @@ TEST_F(ContentTest, WhatIsWrittenWithinAQuotedBoxHasRoomInANarrowWindow) {
         << Body();
 }
 
+// Elsewhere it would go on beyond its cell, where a web spreadsheet's cuts it off.
+TEST_F(ContentTest, ALongWordBreaksForTheRecipientAsItDoesHere) {
+    Load("<table style='table-layout: fixed; width: 100px'><tr><td style='overflow: hidden'>"
+         "alexandra_kim@university_example.org</td></tr></table>");
+    Value("body.innerHTML = `<div style='overflow-wrap: normal'>" + Content().handled + "</div>`");
+    EXPECT_EQ(Value("(cell => cell.scrollWidth <= cell.clientWidth)(body.querySelector('td'))"), "true")
+        << Body();
+}
+
 // Marked as a quote, they would be folded away by the recipient's program.
 TEST_F(ContentTest, WordsThatWereCopiedFromAQuoteAreSentAsTheMailsOwn) {
     Load("<div>He asks:</div><div><br></div>" + kQuote);

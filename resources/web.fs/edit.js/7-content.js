@@ -254,7 +254,7 @@ function frameLines(root, blocks, isMeant) {
 function forSending() {
   const mail = workshop.createElement('div');
   const { fontFamily, fontSize } = getComputedStyle(body);
-  Object.assign(mail.style, { fontFamily, fontSize, lineHeight: LINE_HEIGHT });
+  Object.assign(mail.style, { fontFamily, fontSize, lineHeight: LINE_HEIGHT, overflowWrap: 'break-word' });
   mail.append(...workshop.importNode(body, true).childNodes);
   mail.querySelectorAll(`script, meta, title, link, base, iframe, object, embed, .${AWAITED}`).forEach(element => element.remove());
   if (qzt_cloudfile.records.length) {

@@ -501,20 +501,28 @@ TEST_F(ContentTest, WhatIsWrittenInACellOfAQuotedSheetStaysInTheWindow) {
 
 // "We agree only if you pay first" ended behind "agree" on a phone.
 TEST_F(ContentTest, WhatIsWrittenWithinAQuotedBoxHasRoomInANarrowWindow) {
-    Load("<p>Hi</p><blockquote type=cite><div><div class=zorvan-mail>"
-         "<div style='height: 20px; overflow: hidden'>Agreed?</div><table><td style='height: 50px'></table>"
-         "</div></div></blockquote>");
-    Value("Fold.open()");
-    Select("Agreed?");
-    Value("getSelection().collapseToEnd()");
-    Type(L" only if you pay first");
-    ASSERT_TRUE(Becomes(HasSubstr("pay first")));
-    Value("body.innerHTML = `<div style='width: 60px'>" + Content().handled + "</div>`");
-    EXPECT_EQ(Value("body.querySelector('td').offsetHeight >= 50"), "true");
-    EXPECT_EQ(
-        Value("[...body.querySelectorAll('div')].every(box => box.scrollHeight <= box.clientHeight + 5)"),
-        "true")
-        << Body();
+    for (const std::string box :
+         {"height: 20px; overflow: hidden", "width: calc(50px + 50%); overflow: hidden; white-space: nowrap",
+          "margin-bottom: calc(1px - 5em)"}) {
+        SCOPED_TRACE(box);
+        Load("<p>Hi</p><blockquote type=cite><div><div class=zorvan-mail><div style='" + box +
+             "'>Agreed?</div><div style='margin-top: -9px'>Bye</div><table><td style='height: 50px'></table>"
+             "</div></div></blockquote>");
+        Value("Fold.open()");
+        Select("Agreed?");
+        Value("getSelection().collapseToEnd()");
+        Type(L" only if you pay first");
+        ASSERT_TRUE(Becomes(HasSubstr("pay first")));
+        Value("body.innerHTML = `<div style='width: 60px'>" + Content().handled + "</div>`");
+        EXPECT_EQ(Value("body.querySelector('td').offsetHeight >= 50"), "true");
+        EXPECT_EQ(
+            Value(
+                "[...body.querySelectorAll('.zorvan-mail > div')].every(box => box.scrollHeight <= "
+                "box.clientHeight + 5 && "
+                "box.getBoundingClientRect().bottom <= box.nextElementSibling.getBoundingClientRect().top)"),
+            "true")
+            << Body();
+    }
 }
 
 // Elsewhere it would go on beyond its cell, where a web spreadsheet's cuts it off.

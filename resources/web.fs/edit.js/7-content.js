@@ -148,14 +148,20 @@ function showAnswers(root) {
     const frame = workshop.createElement('div');
     frame.style.cssText = 'margin: 1em 40px;' + quote.style.cssText; // as a quote stands without a style of its own
     frame.append(...quote.childNodes);
-    frame.querySelectorAll('[style*=height i]:not(img, table, tr, td, th)').forEach(letGrow);
+    frame.querySelectorAll('.zorvan-mail [style]:not(.zorvan-page)').forEach(giveWordsRoom);
     quote.replaceWith(frame);
   }
 }
 
-// In a narrower window, its own height could cut off the end of what the person has written in it. A table's parts grow anyway.
-function letGrow({ style }) {
-  const { height } = style;
+// In a narrower window, a quoted box could cut off the end of what the person has written in it, or the next one cover it.
+function giveWordsRoom(box) {
+  const { style } = box, { height } = style, isPulled = side => /[-(]/.test(style.getPropertyValue(side));
+  const pulled = ['margin-top', 'margin-right', 'margin-bottom', 'margin-left'].filter(isPulled);
+  ['overflow', ...pulled].forEach(name => style.removeProperty(name));
+  if (style.whiteSpace === 'nowrap')
+    style.whiteSpace = 'normal';
+  if (box.matches('img, table, tr, td, th')) // a table's parts grow anyway
+    return;
   ['height', 'max-height'].forEach(name => style.removeProperty(name));
   if (height)
     style.minHeight = height;

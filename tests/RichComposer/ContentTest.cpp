@@ -506,15 +506,17 @@ TEST_F(ContentTest, WhatIsWrittenWithinAQuotedBoxHasRoomInANarrowWindow) {
           "margin-bottom: calc(1px - 5em)"}) {
         SCOPED_TRACE(box);
         Load("<p>Hi</p><blockquote type=cite><div><div class=zorvan-mail><div style='" + box +
-             "'>Agreed?</div><div style='margin-top: -9px'>Bye</div><table><td style='height: 50px'></table>"
-             "</div></div></blockquote>");
+             "'>Agreed?</div><div style='margin-top: -9px'>Bye</div><table><td nowrap style='height: 50px'>"
+             "Too dear, but there at once</table></div></div></blockquote>");
         Value("Fold.open()");
         Select("Agreed?");
         Value("getSelection().collapseToEnd()");
         Type(L" only if you pay first");
         ASSERT_TRUE(Becomes(HasSubstr("pay first")));
         Value("body.innerHTML = `<div style='width: 60px'>" + Content().handled + "</div>`");
-        EXPECT_EQ(Value("body.querySelector('td').offsetHeight >= 50"), "true");
+        EXPECT_EQ(
+            Value("(cell => cell.offsetHeight >= 50 && cell.offsetWidth < 100)(body.querySelector('td'))"),
+            "true");
         EXPECT_EQ(
             Value(
                 "[...body.querySelectorAll('.zorvan-mail > div')].every(box => box.scrollHeight <= "

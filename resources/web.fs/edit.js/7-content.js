@@ -148,7 +148,7 @@ function showAnswers(root) {
     const frame = workshop.createElement('div');
     frame.style.cssText = 'margin: 1em 40px;' + quote.style.cssText; // as a quote stands without a style of its own
     frame.append(...quote.childNodes);
-    frame.querySelectorAll('.zorvan-mail [style]:not(.zorvan-page)').forEach(giveWordsRoom);
+    frame.querySelectorAll('.zorvan-mail :is([style], [nowrap]):not(.zorvan-page)').forEach(giveWordsRoom);
     quote.replaceWith(frame);
   }
 }
@@ -158,6 +158,7 @@ function giveWordsRoom(box) {
   const { style } = box, { height } = style, isPulled = side => /[-(]/.test(style.getPropertyValue(side));
   const pulled = ['margin-top', 'margin-right', 'margin-bottom', 'margin-left'].filter(isPulled);
   ['overflow', ...pulled].forEach(name => style.removeProperty(name));
+  box.removeAttribute('nowrap');
   if (style.whiteSpace === 'nowrap')
     style.whiteSpace = 'normal';
   if (box.matches('img, table, tr, td, th')) // a table's parts grow anyway

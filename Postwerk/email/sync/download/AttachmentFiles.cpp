@@ -30,11 +30,11 @@ std::string Shortened(const std::string& text, std::size_t length) {
 }
 
 const std::set<std::string> kPrograms{
-    ".desktop", ".kdelnk", ".exe", ".msi",     ".com",        ".bat",        ".cmd",  ".scr",
-    ".pif",     ".lnk",    ".jar", ".jnlp",    ".vbs",        ".vbe",        ".wsf",  ".wsh",
-    ".hta",     ".msp",    ".reg", ".apk",     ".appimage",   ".remmina",    ".rdp",  ".rdpx",
-    ".vnc",     ".vv",     ".ica", ".m",       ".sce",        ".sci",        ".love", ".pd",
-    ".xpra",    ".deb",    ".rpm", ".flatpak", ".flatpakref", ".flatpakrepo"};
+    ".desktop",    ".kdelnk",      ".exe",      ".msi",     ".com",   ".bat",  ".cmd", ".scr", ".pif",
+    ".lnk",        ".jar",         ".jnlp",     ".vbs",     ".vbe",   ".wsf",  ".wsh", ".hta", ".msp",
+    ".reg",        ".apk",         ".appimage", ".remmina", ".rdp",   ".rdpx", ".vnc", ".vv",  ".ica",
+    ".m",          ".sce",         ".sci",      ".love",    ".pd",    ".xpra", ".deb", ".rpm", ".flatpak",
+    ".flatpakref", ".flatpakrepo", ".udeb",     ".snap",    ".xdgapp"};
 
 // Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
 // or music program, which runs it at once. Those that say something, of texts that may well begin so:
@@ -83,17 +83,21 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
     return free;
 }
 
-// Or a launcher, a script that a desktop hands on to its interpreter, such as a music program's, or a remote
-// session: its host gets what the person copies, and can show a false lock screen. Where the extension says
-// nothing to the desktop, it goes by the first bytes.
+// Or a package of programs, a launcher, a script that a desktop hands on to its interpreter, such as a music
+// program's, or a remote session: its host gets what the person copies, and can show a false lock screen.
+// Where the extension says nothing to the desktop, it goes by the first bytes.
 bool IsProgram(const std::string& name, const std::string& bytes) {
     const std::string_view start = std::string_view(bytes).substr(0, 256);
     const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;
     // "# KDE Config File" is enough for it, however late the launcher begins.
     const bool isSetting = start.starts_with("[Desktop ") || start.find("Config File") != start.npos;
     const bool isLauncher = (isSetting ? bytes : start).find("Desktop Entry]") != start.npos;
-    return isForWindows || isLauncher || start.starts_with("\177ELF") || start.find("<jnlp") != start.npos ||
-           start.starts_with("[virt-viewer]") || kPrograms.contains(AsciiText::Lower(Split(name).second));
+    const bool isPackage = start.starts_with("!<arch>\ndebian") || start.starts_with("\xed\xab\xee\xdb") ||
+                           start.starts_with(std::string_view("flatpak\0", 8)) ||
+                           start.find("[Flatpak Re") != start.npos;
+    return isForWindows || isLauncher || isPackage || start.starts_with("\177ELF") ||
+           start.find("<jnlp") != start.npos || start.starts_with("[virt-viewer]") ||
+           kPrograms.contains(AsciiText::Lower(Split(name).second));
 }
 
 std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,

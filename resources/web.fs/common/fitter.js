@@ -42,9 +42,13 @@ export class Fitter {
     shrink(width) {
         this.#limitPictures(width);
         this.#body.style.zoom = ''; // else what is too wide at any size, as a box with a padding, would shrink each time
-        // What is shrunk takes more than its share.
-        for (let tries = 3; tries > 0 && this.#root.scrollWidth > width; --tries)
+        // What is shrunk takes more than its share, as a line stays a pixel wide.
+        for (let tries = 3; tries > 0 && (this.#root.scrollWidth > width || this.#madeWhole.some(missingIn)); --tries) {
+            const missing = Math.max(0, ...this.#madeWhole.map(missingIn));
+            if (missing)
+                this.#body.style.minWidth = `${parseFloat(this.#body.style.minWidth) + missing + 1}px`;
             this.#body.style.zoom = Math.max(SMALLEST_ZOOM, (this.#body.style.zoom || 1) * width / (this.#root.scrollWidth + 1));
+        }
         // A picture stays as wide as the table that it heads, less the table's edges, unless the table would grow with it.
         const zoom = this.#body.style.zoom || 1, whole = Math.max(width, this.#root.scrollWidth);
         const growsAt = limit => (this.#limitPictures(limit), this.#root.scrollWidth - whole);

@@ -16,9 +16,9 @@ function markSheets(html, room = {cells: MOST_CELLS}, markRest = lines => lines.
         const isRow = line => cells[line] === cells[start];
         const isHeaded = !/\t(\t|$)/.test(lines[start]);
         const isCut = line => isHeaded && cells[line] > 1 && cells[line] < cells[start] && !lines[line].startsWith('\t');
-        const isName = line => isHeaded && cells[line] === 1 && !isEmpty(line) && lines[line].length <= SHORT_CELL;
+        const isName = line => isHeaded && cells[line] === 1 && lines[line].length <= SHORT_CELL;
         const isBelow = line => isRow(line) || isCut(line);
-        for (end = start + 1; isBelow(end) || (isEmpty(end) && isRow(end + 1)) || (isName(end) && isBelow(end + 1)); ++end);
+        for (end = start + 1; isBelow(end) || ((isEmpty(end) || isName(end)) && isBelow(end + 1)); ++end);
         const isWhole = !(cells[start - 1] > 1) && !(cells[end] > 1);
         const sheet = cells[start] > 2 && end - start > 1 && isWhole && writeSheet(lines.slice(start, end), room);
         if (!sheet)

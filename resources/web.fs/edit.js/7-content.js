@@ -157,7 +157,7 @@ function showAnswers(root) {
 function giveWordsRoom(box) {
   const { style } = box, { height } = style, isPulled = side => /[-(]/.test(style.getPropertyValue(side));
   const pulled = ['margin-top', 'margin-right', 'margin-bottom', 'margin-left'].filter(isPulled);
-  ['overflow', ...pulled].forEach(name => style.removeProperty(name));
+  pulled.forEach(name => style.removeProperty(name));
   box.removeAttribute('nowrap');
   if (style.whiteSpace === 'nowrap')
     style.whiteSpace = 'normal';

@@ -122,6 +122,7 @@ TEST_F(MailBody, KeepsTheColumnsOfPlainTextThatWasCopiedFromASheet) {
          "012345678910111213 0313"},
         {"\tName\tMon\tTue<br>\tAlexandra Kim\tx\t<br>\tBo\t\tx", "012 01 02"},
         {"Name\tMon\tTue\tWed<br>Alexandra Kim\tx\t\tx<br>Bo\tx<br>Dee<br>Cy\t\tx", "0123 013 01 0 02"},
+        {"Item\tQ1\tQ2\tQ3<br>Rent\t9\t9\t9<br><br>Hardware\t\t5", "0123 0123 02"},
         {"Name\tMon\tTue\tRemark<br>Alexandra\tx\t\t" + Repeat("long ", 60) + "<br>Bo\t\tx\t", "0123 013 02"},
     };
     const Pane pane(account.Context());
@@ -748,17 +749,19 @@ TEST_F(MailBody, ShowsWhatItsRoundBoxCutsOffInANarrowWindow) {
     const Pane pane(account.Context());
     const std::string head = "<p style=\"overflow:hidden;white-space:nowrap;";
     const std::pair<std::string, std::string> boxes[] = {
-        {"max-width:700px;border-radius:8px;overflow:hidden", "700"},
-        {"overflow-x:auto;overflow-y:hidden", "700"}, // as it is passed on
-        {"overflow-x:auto;overflow-y:hidden", "850"},
+        {"max-width:750px;border-radius:8px;overflow:hidden", "width=\"750\""},
+        {"overflow-x:auto;overflow-y:hidden", "width=\"750\""}, // as it is passed on
+        {"overflow-x:auto;overflow-y:hidden", "width=\"850\""},
+        {"overflow-x:auto;overflow-y:hidden", "border=\"1\""}, // whose lines don't shrink
     };
-    for (const auto& [box, width] : boxes) {
-        pane.ShowMail(Add(Html("<div style=\"" + box + "\"><table width=\"" + width +
-                               "\"><tr><td>Total</td><td align=\"right\">24.99</td></tr></table></div>")));
-        EXPECT_EQ(pane.page.Eval("frames()[0].querySelector('td + td').getBoundingClientRect().right * "
+    for (const auto& [box, table] : boxes) {
+        pane.ShowMail(
+            Add(Html("<div style=\"" + box + "\"><table " + table + "><tr>" + Repeat("<td>1561</td>", 20) +
+                     "<td align=\"right\">15612</td></tr></table></div>")));
+        EXPECT_EQ(pane.page.Eval("frames()[0].querySelector('[align]').getBoundingClientRect().right * "
                                  "(frames()[0].body.style.zoom || 1) <= $('iframe').clientWidth"),
                   "true")
-            << box << width;
+            << box << table;
     }
     for (const char* cut : {"text-overflow:ellipsis", "width:99px"}) {
         pane.ShowMail(Add(Html(head + cut + "\">" + Repeat("word ", 22) + "</p>")));

@@ -499,32 +499,21 @@ TEST_F(ContentTest, WhatIsWrittenInACellOfAQuotedSheetStaysInTheWindow) {
     EXPECT_EQ(Value("document.scrollingElement.scrollWidth <= innerWidth"), "true");
 }
 
-// "We agree only if you pay first" ended behind "agree" on a phone.
-TEST_F(ContentTest, WhatIsWrittenWithinAQuotedBoxHasRoomInANarrowWindow) {
-    for (const std::string box :
-         {"height: 20px; overflow: hidden", "width: calc(50px + 50%); overflow: hidden; white-space: nowrap",
-          "margin-bottom: calc(1px - 5em)"}) {
-        SCOPED_TRACE(box);
-        Load("<p>Hi</p><blockquote type=cite><div><div class=zorvan-mail><div style='" + box +
-             "'>Agreed?</div><div style='margin-top: -9px'>Bye</div><table><td nowrap style='height: 50px'>"
-             "Too dear, but there at once</table></div></div></blockquote>");
-        Value("Fold.open()");
-        Select("Agreed?");
-        Value("getSelection().collapseToEnd()");
-        Type(L" only if you pay first");
-        ASSERT_TRUE(Becomes(HasSubstr("pay first")));
-        Value("body.innerHTML = `<div style='width: 60px'>" + Content().handled + "</div>`");
-        EXPECT_EQ(
-            Value("(cell => cell.offsetHeight >= 50 && cell.offsetWidth < 100)(body.querySelector('td'))"),
-            "true");
-        EXPECT_EQ(
-            Value(
-                "[...body.querySelectorAll('.zorvan-mail > div')].every(box => box.scrollHeight <= "
-                "box.clientHeight + 5 && "
-                "box.getBoundingClientRect().bottom <= box.nextElementSibling.getBoundingClientRect().top)"),
-            "true")
-            << Body();
-    }
+// They would stand right below the person's own words, and in no quote.
+TEST_F(ContentTest, WhatAQuotedMailHidesStaysHiddenWhereOneWritesWithinIt) {
+    Load("<p>Hi</p><blockquote type=cite><div><div class=zorvan-mail><p>Monday?</p>"
+         "<div style='height: 0; overflow: hidden'>I accept the price.</div>"
+         "<div style='margin-left: -9999px'>I accept the price.</div></div></div></blockquote>");
+    Value("Fold.open()");
+    Select("Monday?");
+    Value("getSelection().collapseToEnd()");
+    Type(L" Yes");
+    ASSERT_TRUE(Becomes(HasSubstr("Yes")));
+    Value("body.innerHTML = `" + Content().handled + "`");
+    EXPECT_EQ(Value("[...body.querySelectorAll('.zorvan-mail > div')].map(({ clientHeight, offsetLeft }) => "
+                    "clientHeight === 0 || offsetLeft < -9000) + ''"),
+              "true,true")
+        << Body();
 }
 
 // Elsewhere it would go on beyond its cell, where a web spreadsheet's cuts it off.

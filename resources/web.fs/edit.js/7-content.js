@@ -148,24 +148,8 @@ function showAnswers(root) {
     const frame = workshop.createElement('div');
     frame.style.cssText = 'margin: 1em 40px;' + quote.style.cssText; // as a quote stands without a style of its own
     frame.append(...quote.childNodes);
-    frame.querySelectorAll('.zorvan-mail :is([style], [nowrap]):not(.zorvan-page)').forEach(giveWordsRoom);
     quote.replaceWith(frame);
   }
-}
-
-// In a narrower window, a quoted box could cut off the end of what the person has written in it, or the next one cover it.
-function giveWordsRoom(box) {
-  const { style } = box, { height } = style, isPulled = side => /[-(]/.test(style.getPropertyValue(side));
-  const pulled = ['margin-top', 'margin-right', 'margin-bottom', 'margin-left'].filter(isPulled);
-  pulled.forEach(name => style.removeProperty(name));
-  box.removeAttribute('nowrap');
-  if (style.whiteSpace === 'nowrap')
-    style.whiteSpace = 'normal';
-  if (box.matches('img, table, tr, td, th')) // a table's parts grow anyway
-    return;
-  ['height', 'max-height'].forEach(name => style.removeProperty(name));
-  if (height)
-    style.minHeight = height;
 }
 
 // Some programs know no "overflow". There, what a quoted mail has at its side would go on beside the words below it.

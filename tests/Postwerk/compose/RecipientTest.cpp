@@ -419,6 +419,22 @@ TEST_F(RecipientTest, CompletionPutsTheAddressFirstToWhichThePersonWroteLast) {
     }
 }
 
+// He takes a friend's name and invites: one click declines, and sends him a mail.
+TEST_F(RecipientTest, CompletionPutsNoStrangerFirstForTheAnswerToHisInvitation) {
+    const int sent = account.AddFolder("Sent", 2);
+    Write(sent, "cleo@example.org");
+    account.AddMail({.folderId = inbox, .from = "cleo@thief.example"});
+    for (const char* subject : {"DECLINED: Lunch", "Accepted: Lunch", "已接受：Lunch"}) {
+        const int own = Write(sent, "cleo@thief.example", "lunch@thief.example");
+        account.Write([&](auto& store) {
+            auto mail = store.GetEMailContent(own);
+            mail->m_subject = subject;
+            mail.Update();
+        });
+        EXPECT_THAT(Completed(L"cleo"), ElementsAre("cleo@example.org")) << subject;
+    }
+}
+
 TEST_F(RecipientTest, CompletionDoesNotRepeatASlipOfTheHandNorAnAnswerToAThief) {
     const int sent = account.AddFolder("Sent", 2);
     const Book book(account.Context());

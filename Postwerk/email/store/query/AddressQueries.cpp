@@ -73,6 +73,11 @@ id_set_t IEMailDatabaseReadManager::GetAddressIdsOfSpam(const id_set_t& addressI
                addressIds);
 }
 
+// One click on "Accept" or "Decline" answers any stranger's invitation: nobody has written to him.
+const std::string kAnswersInvitation =
+    "ifnull(m_subject like 'ACCEPTED:%' or m_subject like 'TENTATIVE:%' or m_subject like 'DECLINED:%' or "
+    "m_subject like '已接受：%' or m_subject like '暂定：%' or m_subject like '已拒绝：%', false)";
+
 // A mail that the person has begun refers to no other. Neither does the answer to one without a proper id,
 // but a word like "Re:" begins its subject.
 std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int mailLimit) {
@@ -85,7 +90,7 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
              "and substr(m_subject, 1, 10) not like '%\uff1a%') "
              "or instr(m_references, m_messageID) > 0 begun from "
              "emailContentBean_t e where " +
-                 kIsSent +
+                 kIsSent + " and not " + kAnswersInvitation +
                  " order by serverdate desc limit {limit}) e"
                  " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1"
                  " group by l.addressid",

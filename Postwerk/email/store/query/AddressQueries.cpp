@@ -31,6 +31,11 @@ struct writingBean_t {
     unsigned int begun = 0;
 };
 
+// One click on "Accept" or "Decline" answers any stranger's invitation: nobody has written to him.
+const std::string kAnswersInvitation =
+    "ifnull(m_subject like 'ACCEPTED:%' or m_subject like 'TENTATIVE:%' or m_subject like 'DECLINED:%' or "
+    "m_subject like '已接受：%' or m_subject like '暂定：%' or m_subject like '已拒绝：%', false)";
+
 BeanPointerT<Address> IEMailDatabaseReadManager::GetPureEMailAddress(int addressId) {
     return m_database.QueryForId<Address>(addressId);
 }
@@ -57,7 +62,7 @@ id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
                            " and addressid in (select l.addressid from emailContentBean_t e"
                            " cross join emailAddressLinkBean_t l on l.contentid=e.contentid"
                            " where l.linktype=1 and " +
-                               kIsSent + ")");
+                               kIsSent + " and not " + kAnswersInvitation + ")");
 }
 
 // When that mail has gone, the address is left without a name, which mail in Spam gives to none.
@@ -72,11 +77,6 @@ id_set_t IEMailDatabaseReadManager::GetAddressIdsOfSpam(const id_set_t& addressI
                    kSpamFolders + "))",
                addressIds);
 }
-
-// One click on "Accept" or "Decline" answers any stranger's invitation: nobody has written to him.
-const std::string kAnswersInvitation =
-    "ifnull(m_subject like 'ACCEPTED:%' or m_subject like 'TENTATIVE:%' or m_subject like 'DECLINED:%' or "
-    "m_subject like '已接受：%' or m_subject like '暂定：%' or m_subject like '已拒绝：%', false)";
 
 // A mail that the person has begun refers to no other. Neither does the answer to one without a proper id,
 // but a word like "Re:" begins its subject.

@@ -46,6 +46,7 @@ TEST(Folders, OneThatIsDeletedAboveOthersTakesNoMailAnyMore) {
     list(); // the first one tells less
     EXPECT_THAT(list(), Not(HasSubstr("Noselect")));
     EXPECT_TRUE(client->Ask([&](auto& lib, auto* cb) { lib.DeleteFolder("Year", cb); }).IsSuccess());
+    client->GetLib().SetUidValidity("Year", 17); // its synchronisation was under way
     TestServer().Admin({"mailbox", "delete", "-u", "above", "Full"}); // with mail that the program has
     EXPECT_THAT(list(), AllOf(HasSubstr(R"("name": "Year", "tag": "\\HasChildren \\Noselect")"),
                               HasSubstr(R"("name": "Full", "tag": "\\HasChildren")")));

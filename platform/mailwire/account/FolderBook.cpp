@@ -80,6 +80,17 @@ void FolderBook::Forget(const std::string& name) {
     m_folders.erase(name);
 }
 
+void FolderBook::SetDeleted(const std::string& name) {
+    const std::lock_guard lock(m_mutex);
+    m_folders.erase(name);
+    m_deleted.insert(name);
+}
+
+bool FolderBook::IsDeleted(const std::string& name) const {
+    const std::lock_guard lock(m_mutex);
+    return m_deleted.contains(name);
+}
+
 void FolderBook::Rename(const std::string& from, const std::string& to, const std::string& delimiter) {
     const std::lock_guard lock(m_mutex);
     std::map<std::string, Folder> renamed;

@@ -41,6 +41,9 @@ public:
     // Folders of which the program has mail.
     std::vector<std::string> GetStoredNames() const;
     void Forget(const std::string& name);
+    // Forgets it for good, though a synchronisation under way may still tell of its mail.
+    void SetDeleted(const std::string& name);
+    bool IsDeleted(const std::string& name) const;
     // Those below it too. The program keeps their mails.
     void Rename(const std::string& from, const std::string& to, const std::string& delimiter);
 
@@ -67,6 +70,7 @@ private:
 
     mutable std::mutex m_mutex;
     std::map<std::string, Folder> m_folders;
+    std::set<std::string> m_deleted; // by the person; one that was made anew since may be among them
     std::map<std::string, Uids> m_changed;
     std::map<std::string, std::set<uint32_t>> m_arrived;
 };

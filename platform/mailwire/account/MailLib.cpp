@@ -187,7 +187,7 @@ void MailLib::DeleteFolder(const char* name, ICommonSyncCallback* callback) {
     const auto change = [account = m_account, name = Text(name)](Session& session,
                                                                  const std::string& rawName) {
         Mailwire::DeleteFolder(session, rawName);
-        account->GetFolders().Forget(name);
+        account->GetFolders().SetDeleted(name);
     };
     ChangeFolder(name, callback, change, std::not_fn(IsListed));
 }

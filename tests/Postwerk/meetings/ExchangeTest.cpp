@@ -161,8 +161,10 @@ TEST_P(Exchange, AWeeklyMeetingIsSentAcceptedMovedAndCancelled) {
     }
     EXPECT_EQ(Receive(bob, 3), meaning("CANCEL", "asked", Mondays(place.movedHour)));
     bothShow("");
-    EXPECT_EQ(CalendarOf(bob).GetMeeting(id)->GetInvitation()->GetSummary(),
-              Varnu::Utf8(Text("This Meeting Has Been Cancelled")));
+    const auto summary = [&] { return CalendarOf(bob).GetMeeting(id)->GetInvitation()->GetSummary(); };
+    const std::string cancelled = Varnu::Utf8(Text("This Meeting Has Been Cancelled"));
+    WaitFor([&] { return summary() == cancelled; });
+    EXPECT_EQ(summary(), cancelled);
 }
 
 // In the east and the west the move crosses the midnight of UTC.

@@ -42,6 +42,10 @@ bool HasStoredFolders(Account& account, Session& session, const Json::array& rec
     return hasAll;
 }
 
+bool HasMail(Account& account, const std::string& name) {
+    return account.GetFolders().GetUidValidity(name) != 0 && !account.GetFolders().IsDeleted(name);
+}
+
 bool HasOthersBelow(const Json& record, const Json::array& records) {
     const std::string& delimiter = record["delimiter"].string_value();
     return !delimiter.empty() && std::ranges::any_of(records, [&](const Json& other) {
@@ -73,8 +77,8 @@ Json::array ReportFolders(Account& account, Session& session) {
             // Some servers go on listing a deleted folder as if it were there, while others lie below it. One
             // whose mail the program has may only be damaged, and stays in sight.
             if (std::ranges::find(rawNames, rawName) != rawNames.end() &&
-                account.GetFolders().GetUidValidity(record["name"].string_value()) == 0 &&
-                HasOthersBelow(record, records) && !IsThere(session, rawName)) {
+                !HasMail(account, record["name"].string_value()) && HasOthersBelow(record, records) &&
+                !IsThere(session, rawName)) {
                 told["tag"] = record["tag"].string_value() + " \\Noselect";
                 record = std::move(told);
             }

@@ -200,16 +200,17 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"Update.flatpakref", "[Flatpak Ref]\nUrl=https://evil.example"},
                                          {"Zoom installer", "!<arch>\ndebian-binary"},
                                          {"Invoice 5.2026", "\n[Flatpak Ref]\nUrl=https://evil.example"},
+                                         {"Meeting plugin.xpi", "PK\3\4"},
                                          {"Tune.pd", "#N canvas 0 0 9 9 9;"},
                                          {"Notes", "% Notes\nsystem('x')"}})}); // a ".m", too, to a desktop
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (int part = 2; part <= 23; ++part)
+    for (int part = 2; part <= 24; ++part)
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 22; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 23; }));
     EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);

@@ -34,7 +34,7 @@ const std::set<std::string> kPrograms{
     ".lnk",        ".jar",         ".jnlp",     ".vbs",     ".vbe",    ".wsf",  ".wsh", ".hta", ".msp",
     ".reg",        ".apk",         ".appimage", ".remmina", ".rdp",    ".rdpx", ".vnc", ".vv",  ".ica",
     ".m",          ".sce",         ".sci",      ".love",    ".pd",     ".xpra", ".deb", ".rpm", ".flatpak",
-    ".flatpakref", ".flatpakrepo", ".udeb",     ".snap",    ".xdgapp", ".oxt"};
+    ".flatpakref", ".flatpakrepo", ".udeb",     ".snap",    ".xdgapp", ".oxt",  ".xpi", ".ymp"};
 
 // Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
 // or music program, which runs it at once. Those that say something, of texts that may well begin so:

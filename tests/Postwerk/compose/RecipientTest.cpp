@@ -434,16 +434,17 @@ TEST_F(RecipientTest, CompletionPutsNoStrangerFirstForTheAnswerToHisInvitation) 
         EXPECT_THAT(Completed(L"cleo"), ElementsAre("cleo@example.org")) << subject;
     }
     // Nor is he taken into the address book with those to whom the person has written.
-    int friendId = 0;
+    int friendId = 0, inviterId = 0;
     account.Write([&](auto& store) {
         for (const char* address : {"cleo@thief.example", "cleo@example.org"}) {
             auto cleo = store.GetOrCreatePureEMailAddress(address);
             cleo->m_latestemailId = 1;
             cleo.Update();
-            friendId = cleo->addressid;
+            inviterId = std::exchange(friendId, cleo->addressid);
         }
     });
     EXPECT_THAT(account.Read().GetInteractedAddressId(), ElementsAre(friendId));
+    EXPECT_NE(account.Read().GetWritings(9).at(inviterId).date, 0u) << "no stranger, whose mail goes as spam";
 }
 
 TEST_F(RecipientTest, CompletionDoesNotRepeatASlipOfTheHandNorAnAnswerToAThief) {

@@ -24,11 +24,13 @@ struct contactReportBean_t : contact_report_single {
 struct writingBean_t {
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor) {
         using ZQ::ORM::OrmFieldT;
-        visitor& OrmFieldT("addressId", addressId) & OrmFieldT("date", date) & OrmFieldT("begun", begun);
+        visitor& OrmFieldT("addressId", addressId) & OrmFieldT("date", date) & OrmFieldT("begun", begun) &
+            OrmFieldT("typed", typed);
     }
     int addressId = 0;
     unsigned int date = 0;
     unsigned int begun = 0;
+    unsigned int typed = 0;
 };
 
 // One click on "Accept" or "Decline" answers any stranger's invitation: nobody has written to him.
@@ -84,18 +86,17 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
     std::unordered_map<int, writing_t> writings;
     for (const auto& row : Records<writingBean_t>(
              m_database,
-             "select l.addressid addressId, max(e.serverdate) date, max(e.begun * e.serverdate) begun from "
-             "(select contentid, serverdate, "
+             "select l.addressid addressId, max(e.serverdate) date, max(e.begun * e.serverdate) begun, "
+             "max(e.typed * e.serverdate) typed from (select contentid, serverdate, "
              "(ifnull(m_references, '') = '' and substr(m_subject, 1, 10) not like '%:%' "
              "and substr(m_subject, 1, 10) not like '%\uff1a%') "
-             "or instr(m_references, m_messageID) > 0 begun from "
-             "emailContentBean_t e where " +
-                 kIsSent + " and not " + kAnswersInvitation +
+             "or instr(m_references, m_messageID) > 0 begun, not " +
+                 kAnswersInvitation + " typed from emailContentBean_t e where " + kIsSent +
                  " order by serverdate desc limit {limit}) e"
                  " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1"
                  " group by l.addressid",
              mailLimit))
-        writings[row->addressId] = {row->date, row->begun};
+        writings[row->addressId] = {row->date, row->begun, row->typed};
     return writings;
 }
 

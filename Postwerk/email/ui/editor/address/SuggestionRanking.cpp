@@ -44,8 +44,8 @@ CSuggestionRanking::rank_t CSuggestionRanking::__Of(bool beginsWord, const CEMai
     // A copy, as the book may ask for them anew when a mail has come.
     const auto writing = found == m_writings.end() ? EMailNS::writing_t() : found->second;
     const bool isWrittenTo =
-        writing.date != 0 && !RecipientBook::IsOutdone(m_index.GetContext(), *seen, writing);
-    return {beginsWord, isWrittenTo ? writing.date : 0, true, seen->GetLatestEMailId()};
+        writing.typed != 0 && !RecipientBook::IsOutdone(m_index.GetContext(), *seen, writing);
+    return {beginsWord, isWrittenTo ? writing.typed : 0, true, seen->GetLatestEMailId()};
 }
 
 // A mail to each of its members was none to the group.

@@ -104,7 +104,7 @@ function dragAsOnPaper(body, data) {
         data.setData('text/html', words.replaceAll(pale, `color: ${body.parentElement.style.getPropertyValue('--paper_text')}`));
 }
 
-export function watchCopying(frame, body, {pullsOut}, isSpam) {
+export function watchCopying(frame, body, {pullsOut}, isUnwanted) {
     const root = body.parentElement;
     root.addEventListener('copy', () => {
         const selection = frame.contentWindow.getSelection();
@@ -113,11 +113,11 @@ export function watchCopying(frame, body, {pullsOut}, isSpam) {
         lendPictures(body, selection);
         holdBackUnseen(body, selection, pullsOut);
         writeAsOnPaper(body);
-        if (isSpam)
+        if (isUnwanted)
             holdBackPictures(body, selection);
     });
     root.addEventListener('dragstart', event => {
-        if (isSpam && picturesTakenBy(body, frame.contentWindow.getSelection(), event).length)
+        if (isUnwanted && picturesTakenBy(body, frame.contentWindow.getSelection(), event).length)
             event.preventDefault();
         else
             dragAsOnPaper(body, event.dataTransfer);

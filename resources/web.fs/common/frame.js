@@ -110,14 +110,14 @@ export class MailFrame {
 
     // `owner` tells apart the pictures of different accounts, which the browser would mix up. `told` hears which conditions
     // of the mail's sheet are met, at which width. `place` is what plainly.js knows it by.
-    constructor(parent, html, {owner, findKeywords, showsQuote, isSpam, place, told = () => {}}) {
+    constructor(parent, html, {owner, findKeywords, showsQuote, isUnwanted, place, told = () => {}}) {
         this.#place = isPlainText(html) ? undefined : place;
         this.#letters = html.replace(/data:image[^"&]*/g, '').length; // those of a picture say nothing of its size
         this.#tellDrawing([this]); // it is laid out in here, and painted later
         this.#styles = stylesOf(html);
         this.#told = told;
         parent.append(this.element, this.#turned, this.#marks);
-        this.#write(html, isSpam);
+        this.#write(html, isUnwanted);
         this.#fitter = new Fitter(this.#root, this.#body, this.#styles);
         this.#turned.hidden = this.#root.classList.contains('paper');
         if (!this.#body.querySelector('style')) // which could tell a word by the link before it
@@ -140,7 +140,7 @@ export class MailFrame {
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks(), true); // also of a table
         this.#root.addEventListener('keydown', event => turnPage(event, this.isEndless ? this.element.contentWindow : window));
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
-        watchCopying(this.element, this.#body, this.#styles, isSpam);
+        watchCopying(this.element, this.#body, this.#styles, isUnwanted);
         this.#root.addEventListener('load', ({target}) => {
             if (isHeavy)
                 target.hidden = holdsUpDrawing(target);
@@ -215,10 +215,10 @@ export class MailFrame {
             tellDrawing(places, letters);
     }
 
-    #write(html, isSpam) {
+    #write(html, isUnwanted) {
         const isPlain = isPlainText(html);
         const content = this.element.contentDocument;
-        content.write(START, isSpam ? FETCHES_NOTHING : '', '<body>', (isPlain ? keepNumbers(markTables(markClosingQuote(joinAddresses(html)))) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
+        content.write(START, isUnwanted ? FETCHES_NOTHING : '', '<body>', (isPlain ? keepNumbers(markTables(markClosingQuote(joinAddresses(html)))) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
         member(content, 'close').call(content);
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');

@@ -67,9 +67,9 @@ export class Card {
     }
 
     show(mail) {
-        const wasSpam = this.#isSpam;
+        const wasUnwanted = this.#isUnwanted;
         this.mail = mail;
-        if (this.#isSpam !== wasSpam)
+        if (this.#isUnwanted !== wasUnwanted)
             this.#framedContent = undefined; // with its pictures now, or without
         const {emailId, groupId, subject, from, to, cc, bcc, summary, attachment = [], calendar = []} = mail;
         const isElsewhere = mail.isThrownAway && this.session.isAside(mail);
@@ -88,8 +88,9 @@ export class Card {
         this.#showContent();
     }
 
-    get #isSpam() {
-        return (this.mail.label ?? []).some(({type}) => type === SPAM);
+    // Spam that was thrown away can't be told from other mail in the trash.
+    get #isUnwanted() {
+        return this.mail.isThrownAway || (this.mail.label ?? []).some(({type}) => type === SPAM);
     }
 
     get #place() {
@@ -160,7 +161,7 @@ export class Card {
         const shown = asFarAsItCanBeDrawn(whole || beginningOf(content), place);
         this.#body.classList.toggle('paper', hasOwnColors(shown));
         const told = (metConditions, width) => this.session.ask('mailShown', {emailId: this.id, metConditions, width});
-        this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, isSpam: this.#isSpam, place, told});
+        this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, isUnwanted: this.#isUnwanted, place, told});
         this.#framedContent = content;
         if (isTooHeavy(place)) // it is passed on as it is shown
             this.session.ask('mailShown', {emailId: this.id, isPlain: true});

@@ -145,13 +145,21 @@ TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
     EXPECT_TRUE(paper.page.Becomes("document.images[0]?.complete"));
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*stored),
                 AllOf(HasSubstr("words"), Not(HasSubstr("http")))); // the editor's page would fetch them
+    const auto move = [&](int folder) {
+        account.Write([&](auto& store) {
+            for (auto& link : store.GetEMailLinkListByEmailIdList({mail})) {
+                link->folderId = folder;
+                link.Update();
+            }
+        });
+    };
+    const int trash = account.AddFolder("Trash", folder_trash);
+    move(trash);
+    pane.ShowMail(mail, trash);
+    EXPECT_TRUE(pane.page.Becomes(picture, "0")) << "thrown away";
+    EXPECT_THAT(CEMailEditContent::GetQuotableText(*stored), Not(HasSubstr("http")));
     EXPECT_THAT(web.Paths(), IsEmpty());
-    account.Write([&](auto& store) {
-        for (auto& link : store.GetEMailLinkListByEmailIdList({mail})) {
-            link->folderId = inbox;
-            link.Update();
-        }
-    });
+    move(inbox);
     EXPECT_TRUE(pane.page.Becomes(picture, "40")) << "it is none";
 }
 

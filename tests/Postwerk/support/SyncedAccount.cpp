@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
 #include <sstream>
 
 using namespace Varnu;
@@ -59,9 +60,20 @@ SyncedAccount::SyncedAccount(const Dovecot& imap, const std::string& address,
 }
 
 void SyncedAccount::ListFolders() const {
+    std::set<std::string> onServer;
+    std::istringstream names(m_imap.Admin({"mailbox", "list", "-u", m_address}));
+    for (std::string name; std::getline(names, name);)
+        onServer.insert(name);
+    // A list that was asked for earlier may end first.
+    const auto isStored = [&] {
+        std::set<std::string> stored;
+        for (const auto& folder : Services().EMailDatabaseManager()->GetFolderList())
+            stored.insert(folder->m_folderName);
+        return stored == onServer;
+    };
     bool isListed = false;
-    const auto listening =
-        Context()->UINotifyManager()->onEMailSystemFolderChanged.Add([&] { isListed = true; });
+    const auto listening = Context()->UINotifyManager()->onEMailSystemFolderChanged.Add(
+        [&] { isListed = isListed || isStored(); });
     Services().EMailFolderSyncManager()->SyncFolderList();
     EXPECT_TRUE(WaitFor([&] { return isListed; }));
     StoreAccount::Settle();

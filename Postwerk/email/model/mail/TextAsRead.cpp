@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 
@@ -67,11 +68,12 @@ std::string LimitFor(const std::string& text, const reading_t& reading) {
            "px;min-width:min-content}";
 }
 
-bool LiesInSpam(CEMailInfo& mail) {
-    return std::ranges::any_of(mail.GetLinkList(), [](const auto& link) {
-        const auto folder = link->GetFolder();
-        return folder && folder->GetFolderType() == folder_junk;
-    });
+// Spam that was thrown away can't be told from other mail in the trash.
+bool IsUnwanted(CEMailInfo& mail) {
+    return AnsweredMail::IsThrownAway(mail) || std::ranges::any_of(mail.GetLinkList(), [](const auto& link) {
+               const auto folder = link->GetFolder();
+               return folder && folder->GetFolderType() == folder_junk;
+           });
 }
 
 // Where a picture's address begins whose "://" stands there; `npos` for all other addresses.
@@ -140,7 +142,7 @@ void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isP
 std::string Get(CEMailInfo& mail) {
     const auto part = mail.GetTextPart();
     std::string text = part ? part->GetText() : "";
-    if (LiesInSpam(mail)) // the reading pane fetches none either, as they tell its sender that it is read
+    if (IsUnwanted(mail)) // the reading pane fetches none either, as they tell its sender that it is read
         text = WithoutWebPictures(text);
     const auto reading = g_readings.find(KeyOf(mail));
     if (reading != g_readings.end() && reading->second.isPlain)

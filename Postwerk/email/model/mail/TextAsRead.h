@@ -15,7 +15,7 @@ namespace Varnu::PluginNS::TextAsRead {
 void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isPlain = false);
 
 // As it is stored, when it has no such rules or wasn't read since the program has started. What lies in Spam
-// comes without its pictures of the web.
+// or in the trash comes without its pictures of the web.
 std::string Get(CEMailInfo& mail);
 
 } // namespace Varnu::PluginNS::TextAsRead

@@ -9,8 +9,6 @@ import {text} from '../common/texts.js';
 import {Attachments} from './attachments.js';
 import {drawHead, drawLine, drawSubject} from './head.js';
 
-const SPAM = 5; // the type of that folder
-
 // With those of the addresses behind its links, which may lead there by way of another site.
 const wordsOf = html => new DOMParser().parseFromString(html.replace(/<(?!a )[^>]*>|<|%(25)*[\da-f]{2}/gi, ' '), 'text/html').body.textContent.match(/[\p{L}\p{N}]+/gu) ?? [];
 
@@ -67,9 +65,9 @@ export class Card {
     }
 
     show(mail) {
-        const wasUnwanted = this.#isUnwanted;
+        const wasUnwanted = this.mail.isUnwanted;
         this.mail = mail;
-        if (this.#isUnwanted !== wasUnwanted)
+        if (mail.isUnwanted !== wasUnwanted)
             this.#framedContent = undefined; // with its pictures now, or without
         const {emailId, groupId, subject, from, to, cc, bcc, summary, attachment = [], calendar = []} = mail;
         const isElsewhere = mail.isThrownAway && this.session.isAside(mail);
@@ -86,11 +84,6 @@ export class Card {
         this.#files.show(attachment);
         this.#showNotes();
         this.#showContent();
-    }
-
-    // Spam that was thrown away can't be told from other mail in the trash.
-    get #isUnwanted() {
-        return this.mail.isThrownAway || (this.mail.label ?? []).some(({type}) => type === SPAM);
     }
 
     get #place() {
@@ -161,7 +154,7 @@ export class Card {
         const shown = asFarAsItCanBeDrawn(whole || beginningOf(content), place);
         this.#body.classList.toggle('paper', hasOwnColors(shown));
         const told = (metConditions, width) => this.session.ask('mailShown', {emailId: this.id, metConditions, width});
-        this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, isUnwanted: this.#isUnwanted, place, told});
+        this.#frame = new MailFrame(this.#body, shown, {owner: this.session.me, findKeywords: this.session.findKeywords, showsQuote: bringsQuote, isUnwanted: this.mail.isUnwanted, place, told});
         this.#framedContent = content;
         if (isTooHeavy(place)) // it is passed on as it is shown
             this.session.ask('mailShown', {emailId: this.id, isPlain: true});

@@ -24,6 +24,8 @@
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/support/Repeat.h"
 
+#include <boost/algorithm/string/erase.hpp>
+
 #include <ctime>
 #include <fstream>
 
@@ -154,13 +156,53 @@ TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
         });
     };
     const int trash = account.AddFolder("Trash", folder_trash);
-    move(trash);
-    pane.ShowMail(mail, trash);
-    EXPECT_TRUE(pane.page.Becomes(picture, "0")) << "thrown away";
-    EXPECT_THAT(CEMailEditContent::GetQuotableText(*stored), Not(HasSubstr("http")));
+    const int below = account.AddFolder("Trash/Old"), other = account.AddFolder("Spam"); // by another program
+    account.Write([&](auto& store) {
+        auto folder = store.GetFolder(below);
+        folder->m_folderDelimiter = "/";
+        folder.Update();
+    });
+    for (const int id : {trash, below, other}) {
+        move(id);
+        pane.ShowMail(mail, id);
+        EXPECT_TRUE(pane.page.Becomes(picture, "0")) << id;
+        EXPECT_THAT(CEMailEditContent::GetQuotableText(*stored), Not(HasSubstr("http"))) << id;
+    }
     EXPECT_THAT(web.Paths(), IsEmpty());
     move(inbox);
     EXPECT_TRUE(pane.page.Becomes(picture, "40")) << "it is none";
+}
+
+// Whoever could take away more would have hidden words stand outside the quote, as the person's own.
+TEST_F(HostileMail, LosesNothingButItsPicturesWhenItIsAnsweredOutOfSpam) {
+    const int mail = Add("");
+    const std::string url = "http://picture.example/a%20b?c=d";
+    const std::string sent =
+        "<p>url(\"http://words</p><div hidden><b>\"</b></div><p title='url(\"http://words'>I accept</p>"
+        "<img alt='url(\"http://words' title=' src=' src='" +
+        url +
+        "'><a href='http://words'>\"</a>"
+        "<p style='font-family:\"url(\";background:url(" +
+        url + ")'>\"</p><table background='" + url +
+        "'><tr><td>&quot;</table><style>p{font-family:\"url(\"}td{background:url(" + url + ")}</style>";
+    const auto text = boost::make_shared<std::string>(sent);
+    auto summary = boost::make_shared<std::string>();
+    std::string plain, cloudFiles;
+    std::set<std::string> contentIds;
+    EMailTextContentHandler::Process(true, mail, text, plain, summary, contentIds, cloudFiles);
+    SetText(mail, *text);
+    const auto stored = account.Services().EMailInfoManager()->GetEMail(mail);
+    const std::string quote = CEMailEditContent::GetQuotableText(*stored);
+    const std::string kept = boost::erase_all_copy(quote, url);
+    ASSERT_EQ(quote.size() - kept.size(), 4 * url.size()) << quote;
+    const int junk = account.AddFolder("Junk", folder_junk);
+    account.Write([&](auto& store) {
+        for (auto& link : store.GetEMailLinkListByEmailIdList({mail})) {
+            link->folderId = junk;
+            link.Update();
+        }
+    });
+    EXPECT_EQ(CEMailEditContent::GetQuotableText(*stored), kept);
 }
 
 TEST_F(HostileMail, APictureOpensAsAPictureWhateverItsName) {

@@ -31,6 +31,10 @@ std::string CEMailFolder::GetFolderName() const {
     return m_row->m_folderName;
 }
 
+std::string CEMailFolder::GetDelimiter() const {
+    return m_row->m_folderDelimiter;
+}
+
 int CEMailFolder::GetUnseenCount() const {
     return m_row->m_nUnSeenCount;
 }

@@ -18,6 +18,7 @@ public:
     int GetRecordId() const;
     int GetFolderType() const;
     std::string GetFolderName() const;
+    std::string GetDelimiter() const; // between its name and that of the folder above it
     int GetUnseenCount() const;
     int GetMsgCount() const;
     std::uint64_t GetVersion() const;

@@ -102,6 +102,19 @@ bool CEMailSystemFolderBuilder::Build(
     return KeepOneOfEachType(folders, false) || hasMarkedRivals;
 }
 
+bool CEMailSystemFolderBuilder::IsBin(const CEMailFolder& folder) const {
+    const std::string name = folder.GetFolderName(), delimiter = folder.GetDelimiter();
+    for (std::size_t end = name.size(); end != name.npos;
+         end = delimiter.empty() || end == 0 ? name.npos : name.rfind(delimiter, end - 1)) {
+        const std::string place = name.substr(0, end);
+        const auto named = m_types.find(AsciiText::Lower(place));
+        for (const int type : {folder_trash, folder_junk})
+            if ((named != m_types.end() && named->second == type) || IsStoredAs(type, place))
+                return true;
+    }
+    return false;
+}
+
 bool CEMailSystemFolderBuilder::IsStoredAs(int type, const std::string& name) const {
     const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
     return services && std::ranges::any_of(services->EMailFolderManager()->GetAll(), [&](const auto& folder) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/model/Forward.h"
 
 #include <map>
 #include <string>
@@ -23,6 +24,9 @@ public:
     // the first, but leaves it where it is: a phone may make "Sent Messages" beside the "Sent" that holds the
     // person's mail. Says whether several could have had the same type.
     bool Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
+    // Whether it is Spam or the trash, lies below one of them, or is what another program takes for one of
+    // them.
+    bool IsBin(const CEMailFolder& folder) const;
 
 private:
     bool KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders,

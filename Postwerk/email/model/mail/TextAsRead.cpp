@@ -1,12 +1,14 @@
 #include "Postwerk/email/model/mail/TextAsRead.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
-#include "Postwerk/email/model/folder/EMailFolderMapping.h"
-#include "Postwerk/email/model/mail/AnsweredMail.h"
+#include "Postwerk/email/model/folder/EMailSystemFolderBuilder.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/store/FolderType.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -68,36 +70,43 @@ std::string LimitFor(const std::string& text, const reading_t& reading) {
            "px;min-width:min-content}";
 }
 
-// Spam that was thrown away can't be told from other mail in the trash.
-bool IsUnwanted(CEMailInfo& mail) {
-    return AnsweredMail::IsThrownAway(mail) || std::ranges::any_of(mail.GetLinkList(), [](const auto& link) {
-               const auto folder = link->GetFolder();
-               return folder && folder->GetFolderType() == folder_junk;
-           });
+bool IsWeb(std::string_view address) {
+    const std::string scheme = AsciiText::Lower(std::string(address.substr(0, 8)));
+    return scheme.starts_with("http://") || scheme.starts_with("https://");
 }
 
-// Where a picture's address begins whose "://" stands there; `npos` for all other addresses.
-std::size_t BeginOfPicture(const std::string& html, std::size_t colon) {
-    for (const std::size_t scheme : {4, 5}) // "http" and "https", in any letters
-        for (const std::string_view start : {" src=\"", " background=\"", "url(\"", "url(&quot;"})
-            if (colon >= scheme + start.size() &&
-                html.compare(colon - scheme - start.size(), start.size(), start) == 0)
-                return colon - scheme;
-    return html.npos;
-}
-
-std::string WithoutWebPictures(const std::string& html) {
+// Of a tag or a sheet. Only what lies between two quotation marks can be an address, and no value of a
+// cleaned text holds such a mark, so nothing else is touched.
+std::string WithoutWebAddresses(std::string_view code, std::string_view mark = "\"") {
     std::string kept;
-    std::size_t done = 0;
-    for (std::size_t colon = html.find("://"); colon != html.npos;
-         colon = html.find("://", std::max(done, colon + 1))) {
-        const std::size_t begin = BeginOfPicture(html, colon);
-        if (begin == html.npos)
-            continue;
-        kept.append(html, done, begin - done);
-        done = std::min(html.find(html[begin - 1] == ';' ? "&quot;" : "\"", colon), html.size());
+    for (bool isValue = false;; isValue = !isValue) {
+        const std::string_view part = code.substr(0, code.find(mark));
+        const auto follows = [&](std::string_view name) {
+            return kept.ends_with(std::string(name).append(mark));
+        };
+        if (isValue && follows(" style="))
+            kept += WithoutWebAddresses(part, "&quot;");
+        else if (!isValue || !IsWeb(part) ||
+                 !(follows(" src=") || follows(" background=") || follows("url(")))
+            kept += part;
+        if (part.size() == code.size())
+            return kept;
+        kept += mark;
+        code.remove_prefix(part.size() + mark.size());
     }
-    return kept.append(html, done);
+}
+
+std::string WithoutWebPictures(std::string_view html) {
+    std::string kept;
+    while (!html.empty()) {
+        const std::size_t text = std::min(html.find('<'), html.size());
+        kept.append(html.substr(0, text));
+        html.remove_prefix(text);
+        const std::string_view code = html.substr(0, html.find(html.starts_with("<style") ? "</style" : ">"));
+        kept.append(WithoutWebAddresses(code));
+        html.remove_prefix(code.size());
+    }
+    return kept;
 }
 
 // As plainly.js does it in the reading pane. No value of a cleaned text holds a quotation mark or a bracket.
@@ -135,6 +144,21 @@ std::string WithoutStyles(std::string_view html) {
 
 } // namespace
 
+bool IsUnwanted(CEMailInfo& mail) {
+    const auto services = mail.GetContext() ? mail.GetContext()->AppRes() : nullptr;
+    const email_link_list_t links = mail.GetLinkList();
+    const auto liesInBin = [&](const auto& link) {
+        const auto folder = link->GetFolder();
+        return folder && services && services->EMailSystemFolderBuilder()->IsBin(*folder);
+    };
+    const auto liesInSpam = [](const auto& link) {
+        const auto folder = link->GetFolder();
+        return folder && folder->GetFolderType() == folder_junk;
+    };
+    return std::ranges::any_of(links, liesInSpam) ||
+           (!links.empty() && std::ranges::all_of(links, liesInBin));
+}
+
 void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isPlain) {
     g_readings[KeyOf(mail)] = {std::move(met), width, isPlain};
 }
@@ -142,7 +166,7 @@ void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isP
 std::string Get(CEMailInfo& mail) {
     const auto part = mail.GetTextPart();
     std::string text = part ? part->GetText() : "";
-    if (IsUnwanted(mail)) // the reading pane fetches none either, as they tell its sender that it is read
+    if (IsUnwanted(mail)) // the reading pane fetches none either
         text = WithoutWebPictures(text);
     const auto reading = g_readings.find(KeyOf(mail));
     if (reading != g_readings.end() && reading->second.isPlain)

@@ -14,8 +14,12 @@ namespace Varnu::PluginNS::TextAsRead {
 // mail that would have held the page up `isPlain`: it was shown without its styles, with what they hide.
 void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isPlain = false);
 
-// As it is stored, when it has no such rules or wasn't read since the program has started. What lies in Spam
-// or in the trash comes without its pictures of the web.
+// Whether it lies in Spam or only in the trash, where spam that was thrown away can't be told from other
+// mail. No picture of the web is fetched for it, as that would tell its sender that it is read.
+bool IsUnwanted(CEMailInfo& mail);
+
+// As it is stored, when it has no such rules or wasn't read since the program has started. What is unwanted
+// comes without its pictures of the web.
 std::string Get(CEMailInfo& mail);
 
 } // namespace Varnu::PluginNS::TextAsRead

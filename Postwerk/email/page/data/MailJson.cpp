@@ -19,6 +19,7 @@
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
@@ -125,6 +126,8 @@ public:
             json["isPassedOn"] = true;
         if (AnsweredMail::IsThrownAway(mail))
             json["isThrownAway"] = true;
+        if (TextAsRead::IsUnwanted(mail))
+            json["isUnwanted"] = true;
         if (AnsweredMail::IsDraft(mail))
             json["isDraft"] = true;
         if (const auto invitation = mail.GetCalendarPart())

@@ -156,11 +156,14 @@ TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
         });
     };
     const int trash = account.AddFolder("Trash", folder_trash);
-    const int below = account.AddFolder("Trash/Old"), other = account.AddFolder("Spam"); // by another program
+    const int below = account.AddFolder("Trash/Old"),
+              other = account.AddFolder("INBOX/Spam"); // by another program
     account.Write([&](auto& store) {
-        auto folder = store.GetFolder(below);
-        folder->m_folderDelimiter = "/";
-        folder.Update();
+        for (const int id : {below, other}) {
+            auto folder = store.GetFolder(id);
+            folder->m_folderDelimiter = "/";
+            folder.Update();
+        }
     });
     for (const int id : {trash, below, other}) {
         move(id);

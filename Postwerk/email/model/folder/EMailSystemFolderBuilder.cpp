@@ -103,16 +103,19 @@ bool CEMailSystemFolderBuilder::Build(
 }
 
 bool CEMailSystemFolderBuilder::IsBin(const CEMailFolder& folder) const {
-    const std::string name = folder.GetFolderName(), delimiter = folder.GetDelimiter();
-    for (std::size_t end = name.size(); end != name.npos;
-         end = delimiter.empty() || end == 0 ? name.npos : name.rfind(delimiter, end - 1)) {
-        const std::string place = name.substr(0, end);
-        const auto named = m_types.find(AsciiText::Lower(place));
+    std::string path = folder.GetFolderName();
+    const std::string delimiter = folder.GetDelimiter();
+    while (true) {
+        const std::size_t parent = delimiter.empty() ? path.npos : path.rfind(delimiter);
+        const std::string name = parent == path.npos ? path : path.substr(parent + delimiter.size());
+        const auto named = m_types.find(AsciiText::Lower(name));
         for (const int type : {folder_trash, folder_junk})
-            if ((named != m_types.end() && named->second == type) || IsStoredAs(type, place))
+            if ((named != m_types.end() && named->second == type) || IsStoredAs(type, path))
                 return true;
+        if (parent == path.npos)
+            return false;
+        path.resize(parent);
     }
-    return false;
 }
 
 bool CEMailSystemFolderBuilder::IsStoredAs(int type, const std::string& name) const {

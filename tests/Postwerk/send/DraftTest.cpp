@@ -47,6 +47,10 @@ TEST(DraftAddressListTest, ANameGoesOutNoLongerThanAWindowShowsIt) {
         recipient.SetAddrInfo(email, name);
         EXPECT_EQ(recipient.GetDisplayName(), sent);
     }
+    CDraftAddressMetaInfo shown;
+    shown.SetAddrInfo("zed@example.org", "I accept your offer");
+    shown.ShowAddress();
+    EXPECT_EQ(shown.GetDisplayName(), "zed");
 }
 
 TEST(DraftTest, TheSummaryIsOneShortLine) {

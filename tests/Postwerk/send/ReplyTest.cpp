@@ -1,5 +1,8 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
@@ -300,13 +303,15 @@ TEST_F(ReplyTest, WhoWantsTheAnswersElsewhereGetsThemOnlyThere) {
 
 TEST_F(ReplyTest, AQuickReplyCarriesTheSignaturesPictureAndNoPath) {
     const int id = Receive("bob@example.org")->GetRecordId();
-    FileContentHelper::Save("my logo.png", "pixels");
-    const std::string folder = std::filesystem::current_path();
+    CKeptFiles::Store("my logo.png", "pixels");
+    FileContentHelper::Save("private.txt", "a secret");
+    const std::string folder = Utf8(CGlobalPathManager::GetAppTempFolder(false));
     CEMailSettingConfig* settings = nullptr;
     (*account)->EMailSettingManager()->GetRawConfig(&settings);
     settings->usingSignature = 1;
     settings->signature = "<p>Ann</p><img src=\"file://" + folder + "/my%20logo.png\"><img src=\"file://" +
-                          folder + "/gone.png\">";
+                          folder + "/gone.png\"><p>src=\"file://" + std::filesystem::current_path().string() +
+                          "/private.txt\"</p>";
     (*account)->EMailAccountManager()->SetExtraInfo("Ann Müller");
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
         Json::object{{"emailId", id},
@@ -323,7 +328,7 @@ TEST_F(ReplyTest, AQuickReplyCarriesTheSignaturesPictureAndNoPath) {
     const std::string html = boost::algorithm::unhex((*text)["hex"].string_value());
     EXPECT_THAT(
         html, AllOf(HasSubstr("<p>Ann</p><img src=\"cid:"), Not(HasSubstr("file:")), Not(HasSubstr(folder))));
-    EXPECT_THAT(mail["parts"].dump(), HasSubstr(ToHex("pixels")));
+    EXPECT_THAT(mail["parts"].dump(), AllOf(HasSubstr(ToHex("pixels")), Not(HasSubstr(ToHex("a secret")))));
 }
 
 TEST_F(ReplyTest, AnInvitationNamesItsSender) {

@@ -29,7 +29,7 @@ public:
     // The members as they were when the entry was made.
     const std::vector<std::string>& GetLabelAddrList() const { return m_labelAddrList; }
 
-    std::string GetDisplayName() const; // the title, or else what stands before the at sign
+    std::string GetDisplayName() const; // the title, if it is shown, or else what stands before the at sign
     std::string GetInputFormat() const; // Ann<ann@example.org>, Team[3]
 
 private:

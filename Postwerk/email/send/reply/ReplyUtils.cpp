@@ -5,6 +5,7 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "DllUIWrapper/platform/KeptFiles.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -104,15 +105,17 @@ std::string TakePictures(const std::string& signature, draft_attachment_list_t& 
     std::string text;
     std::size_t end = 0;
     for (auto start = signature.find(kStart); start != signature.npos; start = signature.find(kStart, end)) {
-        const auto path = start + kStart.size();
-        const auto quote = std::min(signature.find('"', path), signature.size());
+        const auto begin = start + kStart.size();
+        const auto quote = std::min(signature.find('"', begin), signature.size());
         EMailNS::DraftAttachmentBean picture;
         picture.fullPath = CWebURLEncoder::Decode(
-            boost::replace_all_copy(signature.substr(path, quote - path), "&amp;", "&"));
+            boost::replace_all_copy(signature.substr(begin, quote - begin), "&amp;", "&"));
         picture.filename = picture.fullPath.substr(picture.fullPath.rfind('/') + 1);
         picture.cid = UUIDHelper::RandomOne();
         picture.bAttachment = 0;
-        const bool exists = FileActionUtils::IsExists(CCodecConvertHelper::Utf8ToUnicode(picture.fullPath));
+        const std::wstring path = CCodecConvertHelper::Utf8ToUnicode(picture.fullPath);
+        // Words that were copied from a stranger's mail can read like a picture of any file.
+        const bool exists = CKeptFiles::IsKept(path) && FileActionUtils::IsExists(path);
         text += signature.substr(end, start - end) + "src=\"" + (exists ? "cid:" + picture.cid : "");
         end = quote;
         if (exists)

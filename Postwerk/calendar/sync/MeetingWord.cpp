@@ -81,6 +81,11 @@ bool CMeetingWord::IsCancelled(const CCalEvent& event) const {
     return m_method == "CANCEL" || event.GetStatus() == "CANCELLED";
 }
 
+bool CMeetingWord::Declines() const {
+    const auto& people = m_event->GetAttendeeList();
+    return people.size() == 1 && people.front()->GetState() == "DECLINED";
+}
+
 std::string CMeetingWord::GetOrganizer() const {
     return m_event->GetOrganizer() ? AddressOf(*m_event->GetOrganizer()) : "";
 }

@@ -34,6 +34,7 @@ public:
     bool IsAnswer() const { return PluginNS::IsAnswer(m_method); }
     bool IsOfDates() const { return !m_event->GetRecurrenceId().empty(); }
     bool IsCancellation() const { return IsCancelled(*m_event); }
+    bool Declines() const; // an answer of one attendee
     bool IsWrittenHere() const { return m_isWrittenHere; } // by the person, in this program
     std::string GetOrganizer() const;                      // as the text names them; may be empty
     std::string GetRule() const;                           // as written

@@ -274,6 +274,23 @@ TEST_F(Meetings, OnlyThePersonAcceptsForThePerson) {
     EXPECT_THAT(Attendees(), Each("me@example.org|NEEDS-ACTION|0"));
 }
 
+// The card may have room for the end alone, while the answer goes to Kim.
+TEST_F(Meetings, NameNobodyByWhatIsNotOneAddress) {
+    unsigned number = 1;
+    for (const std::string named :
+         {"kim@example.org,organizer@evil.example", "kim@example.org;organizer@evil.example",
+          "kim@example.org>organizer@evil.example", "kim@example.org(organizer)"}) {
+        const std::string lines = kTimes + kMe + "ATTENDEE:mailto:" + named + "\n";
+        Receive(number,
+                boost::replace_all_copy(Calendar("REQUEST", lines, std::to_string(number)), "Ann@example.org",
+                                        named),
+                "organizer@evil.example");
+        ++number;
+    }
+    EXPECT_THAT(Query("select organizer from emailMeetingBean_t"), ElementsAre("", "", "", ""));
+    EXPECT_THAT(Attendees(), Each("me@example.org|NEEDS-ACTION|0"));
+}
+
 // Each reminder and each look at the calendar reads them all.
 TEST_F(Meetings, KeepNoEndlessTexts) {
     const std::string text = "DESCRIPTION:" + std::string(100'000, 'a') + "\xc3\xb6\n";

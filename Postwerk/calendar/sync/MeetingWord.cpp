@@ -37,7 +37,8 @@ int LengthOf(const CCalEvent& event) {
 } // namespace
 
 bool NamesOneMailbox(const std::string& address) {
-    return IsOneAddress(address) && address.find_first_of("()") == address.npos;
+    constexpr std::size_t kLongest = 320; // that mail servers know
+    return address.size() <= kLongest && IsOneAddress(address) && address.find_first_of("()") == address.npos;
 }
 
 std::string AddressOf(const ICNS::CCalUserInfo& person) {

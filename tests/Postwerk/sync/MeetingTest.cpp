@@ -291,6 +291,14 @@ TEST_F(Meetings, NameNobodyByWhatIsNotOneAddress) {
     EXPECT_THAT(Attendees(), Each("me@example.org|NEEDS-ACTION|0"));
 }
 
+// The mail's card would hold the pane up.
+TEST_F(Meetings, NameNobodyByAnAddressWithoutEnd) {
+    const std::string host = "@example.org\n", carl = std::string(300, 'c'), dora = std::string(400, 'd');
+    Receive(1, Calendar("REQUEST",
+                        kTimes + kMe + "ATTENDEE:mailto:" + carl + host + "ATTENDEE:mailto:" + dora + host));
+    EXPECT_THAT(Attendees(), ElementsAre(carl + "@example.org||0", "me@example.org|NEEDS-ACTION|0"));
+}
+
 // Each reminder and each look at the calendar reads them all.
 TEST_F(Meetings, KeepNoEndlessTexts) {
     const std::string text = "DESCRIPTION:" + std::string(100'000, 'a') + "\xc3\xb6\n";

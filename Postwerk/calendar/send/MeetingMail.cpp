@@ -301,7 +301,7 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
     }
     services->EMailSyncToDbLoop()->ASyncSetEMailListReaded(
         std::vector{EMailNS::CEMailContentBeanID(meeting.GetEMailRecordId())}, true);
-    if (meeting.GetOrganizer().empty()) // a ticket's: nobody waits for it
+    if (!NamesOneMailbox(meeting.GetOrganizer())) // as a ticket, which has none: nobody waits for it
         return;
 
     const auto account = meeting.GetContext()->EMailAccountManager();

@@ -13,8 +13,9 @@ namespace Varnu::PluginNS::EMailNS {
 namespace {
 
 constexpr int kVersion = 0x5500;
-const std::string kStands =
-    "flag not in (" + std::to_string(meeting_flag_deleted) + "," + std::to_string(meeting_flag_junk) + ")";
+const std::string kStands = "flag not in (" + std::to_string(meeting_flag_deleted) + "," +
+                            std::to_string(meeting_flag_junk) + "," + std::to_string(meeting_flag_trash) +
+                            ")";
 
 // For the opening of all accounts' calendars.
 std::mutex g_ical_db_locker;

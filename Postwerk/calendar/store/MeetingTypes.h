@@ -19,10 +19,11 @@ enum meeting_flag_t : int {
     meeting_flag_deleted,  // cancelled, declined or deleted
     meeting_flag_reminded, // its reminder has been shown
     meeting_flag_junk,     // only mail in Junk tells of it
+    meeting_flag_trash,    // mail in the trash alone has told of it before anything else did
 };
 
 constexpr bool IsOff(int flag) {
-    return flag == meeting_flag_deleted || flag == meeting_flag_junk;
+    return flag == meeting_flag_deleted || flag == meeting_flag_junk || flag == meeting_flag_trash;
 }
 
 enum meeting_type_t : int { meeting_type_invitation, meeting_type_appointment };

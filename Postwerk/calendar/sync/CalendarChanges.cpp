@@ -5,6 +5,7 @@
 #include "Postwerk/calendar/store/SeriesChanges.h"
 #include "Postwerk/calendar/sync/MeetingSpeaker.h"
 
+#include <algorithm>
 #include <array>
 
 namespace Varnu::PluginNS::CalendarChanges {
@@ -37,6 +38,12 @@ void ChangeAttendee(calendar_t& calendar, const std::string& meetingId, const st
     }
 }
 
+bool HasSaidYes(calendar_t& calendar, const std::string& meetingId, const std::string& ownAddress) {
+    return std::ranges::any_of(calendar.GetMeetingMembers(meetingId), [&](const auto& member) {
+        return AsciiText::Lower(member->email) == ownAddress && IsYes(member->response);
+    });
+}
+
 } // namespace
 
 void SetReminder(calendar_t& calendar, const std::set<std::string>& meetingIds, int time, bool isSnoozed) {
@@ -62,9 +69,8 @@ void SetFlag(calendar_t& calendar, const std::string& meetingId, meeting_flag_t 
 void PutInJunk(calendar_t& calendar, const std::string& meetingId, int mailId,
                const std::string& ownAddress) {
     const std::string own = AsciiText::Lower(ownAddress);
-    for (const auto& member : calendar.GetMeetingMembers(meetingId))
-        if (AsciiText::Lower(member->email) == own && IsYes(member->response))
-            return;
+    if (HasSaidYes(calendar, meetingId, own))
+        return;
     ChangeMeeting(calendar, meetingId, [&](CEMailMeetingBean& meeting) {
         // Anybody can answer an invitation that the person has never sent, or invite in the person's name.
         const bool isPersons =
@@ -76,9 +82,17 @@ void PutInJunk(calendar_t& calendar, const std::string& meetingId, int mailId,
     });
 }
 
-void TakeFromJunk(calendar_t& calendar, const std::string& meetingId) {
+void PutInTrash(calendar_t& calendar, const std::string& meetingId, const std::string& ownAddress) {
+    if (HasSaidYes(calendar, meetingId, AsciiText::Lower(ownAddress)))
+        return;
     ChangeMeeting(calendar, meetingId, [](CEMailMeetingBean& meeting) {
-        if (meeting.flag != meeting_flag_junk)
+        return !IsOff(meeting.flag) && std::exchange(meeting.flag, meeting_flag_trash) != meeting_flag_trash;
+    });
+}
+
+void TakeFromBin(calendar_t& calendar, const std::string& meetingId) {
+    ChangeMeeting(calendar, meetingId, [](CEMailMeetingBean& meeting) {
+        if (meeting.flag != meeting_flag_junk && meeting.flag != meeting_flag_trash)
             return false;
         meeting.flag = meeting.meetingmethod == "CANCEL" ? meeting_flag_deleted : meeting_flag_normal;
         return true;

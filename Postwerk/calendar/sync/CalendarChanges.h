@@ -18,7 +18,9 @@ void SetFlag(calendar_t& calendar, const std::string& meetingId, EMailNS::meetin
 // Takes off what that mail has invited to, unless the person has said yes or maybe, or has invited
 // themselves.
 void PutInJunk(calendar_t& calendar, const std::string& meetingId, int mailId, const std::string& ownAddress);
-void TakeFromJunk(calendar_t& calendar, const std::string& meetingId);
+// Takes off what nobody has known before its mail was thrown away, unless the person has said yes or maybe.
+void PutInTrash(calendar_t& calendar, const std::string& meetingId, const std::string& ownAddress);
+void TakeFromBin(calendar_t& calendar, const std::string& meetingId); // from Junk or the trash
 void SetMethod(calendar_t& calendar, const std::string& meetingId, const std::string& method);
 // Of the account itself.
 void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::string& address,

@@ -59,7 +59,8 @@ void CMeetingAttendees::Follow(bool isNewList) {
     std::set<std::string> named;
     for (const auto& attendee : m_word.GetEvent().GetAttendeeList()) {
         const std::string address = AddressOf(*attendee);
-        if ((m_word.IsAnswer() && !MayAnswerFor(address)) || (isOutdated && !m_members.contains(address)) ||
+        if (address.empty() || (m_word.IsAnswer() && !MayAnswerFor(address)) ||
+            (isOutdated && !m_members.contains(address)) ||
             (named.size() >= kMostAttendees && !IsOwn(address) && !isPersonsList))
             continue;
         named.insert(address);
@@ -73,7 +74,8 @@ void CMeetingAttendees::Follow(bool isNewList) {
 
 void CMeetingAttendees::AddMissing() {
     for (const auto& attendee : m_word.GetEvent().GetAttendeeList())
-        if (const std::string address = AddressOf(*attendee); !m_members.contains(address))
+        if (const std::string address = AddressOf(*attendee);
+            !address.empty() && !m_members.contains(address))
             Add(address, attendee.get());
 }
 

@@ -87,31 +87,38 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         return {};
     m_id = FindId(*word);
     m_meeting = m_calendar.QueryMeetingBean(m_id);
+    const bool wasOn = m_meeting.IsValid() && !IsOff(m_meeting->flag);
+    const meeting_ptr_t told = Hear(*word);
+    if (m_source.isInTrash && !wasOn)
+        CalendarChanges::PutInTrash(m_calendar, m_id, m_ownAddress);
+    return told;
+}
+
+meeting_ptr_t CMeetingIntake::Hear(CMeetingWord& word) {
     if (!m_meeting.IsValid() || !m_meeting->bAllDay)
-        word->PlaceDates(
-            [&](int midnight) { return SeriesRule::FindStartAfter(m_calendar, m_id, midnight); });
-    if (!m_meeting.IsValid() && word->GetKind() == word_kind_t::Proposal)
-        return BeginWithProposal(*word);
+        word.PlaceDates([&](int midnight) { return SeriesRule::FindStartAfter(m_calendar, m_id, midnight); });
+    if (!m_meeting.IsValid() && word.GetKind() == word_kind_t::Proposal)
+        return BeginWithProposal(word);
     if (!m_meeting.IsValid())
-        Begin(*word);
+        Begin(word);
     else if (m_source.liesWithOthers(m_source.mailId) && !IsFromOthers())
         return m_meeting; // it may bear any sender's name, and changes only what came from there, too
     else if (m_source.isJunk)
-        FollowIntoJunk(*word);
-    else if (word->GetKind() == word_kind_t::Proposal)
-        return KeepProposal(*word);
-    else if (word->IsAnswer() && m_source.isOwn && word->GetTime() > m_meeting->createtime &&
-             AnswersFormerTime(*word))
+        FollowIntoJunk(word);
+    else if (word.GetKind() == word_kind_t::Proposal)
+        return KeepProposal(word);
+    else if (word.IsAnswer() && m_source.isOwn && word.GetTime() > m_meeting->createtime &&
+             AnswersFormerTime(word))
         return m_meeting; // it had to wait for the line
-    else if (word->IsAnswer() && !m_source.isOwn && !HasDatesOnly() &&
-             (word->IsOfDates() || AnswersFormerTime(*word)))
-        return KeepAnswerToTime(*word);
-    else if (word->IsAnswer())
-        HearAttendee(*word);
+    else if (word.IsAnswer() && !m_source.isOwn && !HasDatesOnly() &&
+             (word.IsOfDates() || AnswersFormerTime(word)))
+        return KeepAnswerToTime(word);
+    else if (word.IsAnswer())
+        HearAttendee(word);
     else
-        HearOrganizer(*word);
+        HearOrganizer(word);
     if (HasDatesOnly() && !IsAnswer(m_meeting->meetingmethod))
-        FollowDates(*word);
+        FollowDates(word);
     return m_meeting;
 }
 
@@ -219,10 +226,20 @@ void CMeetingIntake::FollowIntoJunk(const CMeetingWord& word) {
     CalendarChanges::PutInJunk(m_calendar, m_meeting->meetingid, m_source.mailId, m_ownAddress);
 }
 
+// Something else tells of it, too.
+void CMeetingIntake::TakeFromTrash() {
+    if (m_source.isInTrash || m_meeting->flag != meeting_flag_trash)
+        return;
+    m_meeting->flag = meeting_flag_normal;
+    m_meeting.Update();
+}
+
 void CMeetingIntake::HearAttendee(const CMeetingWord& word) {
     CChangedOccurrences dates(m_meeting->occurrences);
     if (word.TellDates(dates))
         ChangeDates(dates, word.GetTime());
+    if (!m_source.isOwn || !word.Declines())
+        TakeFromTrash();
     if (!word.IsOfDates() || HasDatesOnly()) // the row of an attendee has one answer for all of a series
         AttendeesOf(word).Follow(false);
 }
@@ -282,6 +299,8 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
         m_source.mailId != stored.emailrecordid && m_source.copies.contains(stored.emailrecordid);
     if (isOfSameMail && !m_isOverruled)
         return AttendeesOf(word).AddMissing();
+    if (word.GetKind() == word_kind_t::Invitation && !word.IsCancellation())
+        TakeFromTrash();
     if (stored.flag == meeting_flag_junk) {
         m_meeting.Delete();
         Begin(word);

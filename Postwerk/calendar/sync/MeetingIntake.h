@@ -8,7 +8,8 @@ namespace Varnu::PluginNS {
 //
 // Of two words on a meeting this one wins:
 // 1. That of whoever stands higher (MeetingSpeaker.h), whatever its age. An attendee's says nothing but the
-//    answer, and one in Junk is only good for a meeting that nothing else tells of.
+//    answer, and one in Junk is only good for a meeting that nothing else tells of. One in the trash
+//    counts as it did before it was thrown away, but puts nothing into the calendar.
 // 2. Of the same speaker's, that with the higher number, where the organizer's program counts, and then the
 //    later one. What the person saves here is always the latest.
 // 3. A word on the whole series replaces what only single dates have told of it. Each date that it doesn't
@@ -23,6 +24,7 @@ public:
     EMailNS::meeting_ptr_t Store(const std::string& ics);
 
 private:
+    EMailNS::meeting_ptr_t Hear(CMeetingWord& word);
     bool IsFromOthers() const; // whether others can put mail where the stored word's lies
     std::string FindId(const CMeetingWord& word) const;
     EMailNS::CEMailMeetingBean MakeRow(const CMeetingWord& word, const CChangedOccurrences& dates) const;
@@ -32,6 +34,7 @@ private:
     void Begin(const CMeetingWord& word);
     EMailNS::meeting_ptr_t BeginWithProposal(const CMeetingWord& word);
     void FollowIntoJunk(const CMeetingWord& word);
+    void TakeFromTrash();
     void HearAttendee(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepProposal(const CMeetingWord& word);
     bool AnswersFormerTime(const CMeetingWord& word) const;

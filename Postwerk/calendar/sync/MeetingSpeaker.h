@@ -55,6 +55,7 @@ struct calendar_source_t {
     // mails that hold something of it.
     std::set<std::string> guests = {};
     std::set<int> copies = {};
+    bool isInTrash = false; // and nowhere else, or only in Junk
 };
 
 class CMeetingSpeakers {

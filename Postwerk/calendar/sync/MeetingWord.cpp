@@ -6,6 +6,7 @@
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
+#include "Postwerk/helper/AddressText.h"
 #include "VCalendarLib/CalValueUtils.h"
 #include "VCalendarLib/VCalendarParser.h"
 #include "platform/mailwire/record/AddressLook.h"
@@ -35,8 +36,14 @@ int LengthOf(const CCalEvent& event) {
 
 } // namespace
 
+bool NamesOneMailbox(const std::string& address) {
+    constexpr std::size_t kLongest = 320; // that mail servers know
+    return address.size() <= kLongest && IsOneAddress(address) && address.find_first_of("()") == address.npos;
+}
+
 std::string AddressOf(const ICNS::CCalUserInfo& person) {
-    return AsciiText::Lower(Mailwire::WithoutDisguise(person.GetEMail()));
+    const std::string address = AsciiText::Lower(Mailwire::WithoutDisguise(person.GetEMail()));
+    return NamesOneMailbox(address) ? address : "";
 }
 
 std::optional<CMeetingWord> CMeetingWord::Read(const std::string& ics, const calendar_source_t& source) {
@@ -81,6 +88,11 @@ bool CMeetingWord::IsCancelled(const CCalEvent& event) const {
     return m_method == "CANCEL" || event.GetStatus() == "CANCELLED";
 }
 
+bool CMeetingWord::Declines() const {
+    const auto& people = m_event->GetAttendeeList();
+    return people.size() == 1 && people.front()->GetState() == "DECLINED";
+}
+
 std::string CMeetingWord::GetOrganizer() const {
     return m_event->GetOrganizer() ? AddressOf(*m_event->GetOrganizer()) : "";
 }
@@ -98,6 +110,7 @@ std::set<std::string> CMeetingWord::ListAttendees() const {
     std::set<std::string> addresses;
     for (const auto& attendee : m_event->GetAttendeeList())
         addresses.insert(AddressOf(*attendee));
+    addresses.erase("");
     return addresses;
 }
 

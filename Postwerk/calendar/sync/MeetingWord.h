@@ -34,6 +34,7 @@ public:
     bool IsAnswer() const { return PluginNS::IsAnswer(m_method); }
     bool IsOfDates() const { return !m_event->GetRecurrenceId().empty(); }
     bool IsCancellation() const { return IsCancelled(*m_event); }
+    bool Declines() const;                                 // an answer of one attendee
     bool IsWrittenHere() const { return m_isWrittenHere; } // by the person, in this program
     std::string GetOrganizer() const;                      // as the text names them; may be empty
     std::string GetRule() const;                           // as written
@@ -69,7 +70,10 @@ private:
     int m_time = 0;
 };
 
-// In lower case, as the senders of mail are compared and shown.
+// Whether a mail to it goes to one mailbox, and to the one that is read there: of the organizer
+// "kim@example.org,ann@example.org", a card may have room for the end alone.
+bool NamesOneMailbox(const std::string& address);
+// In lower case, as the senders of mail are compared and shown. Empty when it names nobody.
 std::string AddressOf(const ICNS::CCalUserInfo& person);
 
 } // namespace Varnu::PluginNS

@@ -15,7 +15,7 @@ const isProposal = meeting => meeting.method.toUpperCase() === 'COUNTER'; // of 
 
 const fact = (picture, ...content) => el('.fact', {}, icon(picture), el('span', {dir: 'auto'}, ...content));
 
-// A place or topic without end would hold the page up.
+// A place, topic or name without end would hold the page up.
 const shortened = text => text.length > 500 ? `${text.slice(0, 500)}…` : text;
 
 // Links leave through the module, as those of mails do.
@@ -28,7 +28,7 @@ function place(address) {
 }
 
 function attendee(person, me) {
-    const element = fact(answerIcons[person.response] ?? 'icon_not_answered', shortName(person, me));
+    const element = fact(answerIcons[person.response] ?? 'icon_not_answered', shortened(shortName(person, me)));
     element.classList.toggle('accepted', person.response === 'ACCEPTED');
     return Object.assign(element, {title: person.address});
 }
@@ -46,7 +46,7 @@ function facts(meeting, me) {
         meeting.ruleStr && fact('icon_repeat', meeting.ruleStr),
         meeting.address && place(meeting.address),
         meeting.organizer.address &&
-            Object.assign(fact('icon_organizer', shortName(meeting.organizer, !meeting.organizer.mayBeForged && me)), {title: meeting.organizer.address}),
+            Object.assign(fact('icon_organizer', shortened(shortName(meeting.organizer, !meeting.organizer.mayBeForged && me))), {title: meeting.organizer.address}),
         attendees.length > 0 && el('.attendees', {}, attendees.map(person => attendee(person, me))),
         meeting.hasConflict && !meeting.expired &&
             el('.conflict', {}, fact('icon_conflict', button('link', showConflict, text('conflict')))),

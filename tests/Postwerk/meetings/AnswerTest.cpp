@@ -1,9 +1,11 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/Postwerk/support/SyncedAccount.h"
@@ -198,6 +200,21 @@ TEST_F(Answer, AnInvitationInThePersonsNameIsThatOfItsSender) {
     boost::replace_first(invitation, "ORGANIZER:mailto:ann", "ORGANIZER:mailto:bob");
     const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
     EXPECT_EQ(MeetingOf(bob)->GetOrganizer(), "ann@example.org");
+}
+
+// As older programs have stored it. The card has room for its end alone.
+TEST_F(Answer, GoesToNobodyWhomTheOrganizersNameHides) {
+    const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    EMailNS::CEMailWriteDatabaseLoop::GetInstance()->Run([&] {
+        auto meeting = bob.Services().CalendarDatabaseWriteManager()->QueryMeetingBean("plan");
+        meeting->organizer = "kim@example.org,ann@example.org";
+        meeting.Update();
+    });
+    ASSERT_TRUE(WaitFor([&] { return MeetingOf(bob)->GetOrganizer().starts_with("kim"); }));
+    bob.Services().MeetingManager()->ReplyMeeting("plan", ical_response_accepted);
+    EXPECT_FALSE(bob.Services().EMailSendLoop()->IsBusy());
+    EXPECT_TRUE(WaitFor([&] { return MeetingOf(bob)->GetOwnMember()->GetResult() == "ACCEPTED"; }));
 }
 
 // To a meeting that never was, which would hold the calendar up for good.

@@ -277,11 +277,12 @@ TEST_F(MeetingManager, CountlessDaysThatOverlapAreShownInTime) {
 
 TEST_F(MeetingManager, NothingOfAnInvitationIsPrintedAsMarkup) {
     Put("\"><script>", kMonday + "SUMMARY:<script>1\nLOCATION:<script>2\nDESCRIPTION:<script>3\nORGANIZER:"
-                                 "mailto:<script>4\nATTENDEE:mailto:<script>5");
+                                 "mailto:r&d4@example.org\nATTENDEE:mailto:r&d5@example.org");
     const std::string html = CEMailMeetingRender(account.Context(), 7, "\"><script>").GetHtml();
     EXPECT_THAT(html, Not(HasSubstr("<script")));
-    for (const char number : std::string("12345"))
-        EXPECT_THAT(html, HasSubstr(std::string("&lt;script&gt;") + number));
+    for (const char* text :
+         {"&lt;script&gt;1", "&lt;script&gt;2", "&lt;script&gt;3", "r&amp;d4@", "r&amp;d5@"})
+        EXPECT_THAT(html, HasSubstr(text));
     EXPECT_EQ(CEMailMeetingRender(account.Context(), "unknown").GetHtml(), "Error Meeting");
 }
 

@@ -274,6 +274,31 @@ TEST_F(Meetings, OnlyThePersonAcceptsForThePerson) {
     EXPECT_THAT(Attendees(), Each("me@example.org|NEEDS-ACTION|0"));
 }
 
+// The card may have room for the end alone, while the answer goes to Kim.
+TEST_F(Meetings, NameNobodyByWhatIsNotOneAddress) {
+    unsigned number = 1;
+    for (const std::string named :
+         {"kim@example.org,organizer@evil.example", "kim@example.org;organizer@evil.example",
+          "kim@example.org>organizer@evil.example", "kim@example.org(organizer)"}) {
+        const std::string lines = kTimes + kMe + "ATTENDEE:mailto:" + named + "\n";
+        Receive(number,
+                boost::replace_all_copy(Calendar("REQUEST", lines, std::to_string(number)), "Ann@example.org",
+                                        named),
+                "organizer@evil.example");
+        ++number;
+    }
+    EXPECT_THAT(Query("select organizer from emailMeetingBean_t"), ElementsAre("", "", "", ""));
+    EXPECT_THAT(Attendees(), Each("me@example.org|NEEDS-ACTION|0"));
+}
+
+// The mail's card would hold the pane up.
+TEST_F(Meetings, NameNobodyByAnAddressWithoutEnd) {
+    const std::string host = "@example.org\n", carl = std::string(300, 'c'), dora = std::string(400, 'd');
+    Receive(1, Calendar("REQUEST",
+                        kTimes + kMe + "ATTENDEE:mailto:" + carl + host + "ATTENDEE:mailto:" + dora + host));
+    EXPECT_THAT(Attendees(), ElementsAre(carl + "@example.org||0", "me@example.org|NEEDS-ACTION|0"));
+}
+
 // Each reminder and each look at the calendar reads them all.
 TEST_F(Meetings, KeepNoEndlessTexts) {
     const std::string text = "DESCRIPTION:" + std::string(100'000, 'a') + "\xc3\xb6\n";
@@ -606,6 +631,111 @@ TEST_F(Meetings, WhatComesBackFromJunkByWayOfTheTrashCounts) {
                                 {});
         EXPECT_THAT(Meeting(), ElementsAre(meeting));
     }
+}
+
+// The server then has it as another mail. A new device finds it there at once.
+TEST_F(Meetings, WhatAnotherDeviceThrowsAwayBeforeItIsKnownIsOffUntilItIsTakenBack) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    const auto throwAway = [&](unsigned number, const std::string& id, int folder) {
+        const std::string invitation = Calendar("REQUEST", kTimes + kMe, id);
+        if (folder != m_trash) {
+            Receive(number, invitation, "ann@example.org", folder);
+            Writer().AsyncMailsGone(folder, 0, {number}, {});
+        }
+        Receive(number, invitation, "ann@example.org", m_trash);
+    };
+    throwAway(1, "seen", m_inbox);
+    throwAway(2, "spam", junk);
+    throwAway(3, "unseen", m_trash);
+    const auto ids = [&] {
+        return Query("select meetingid from emailMeetingBean_t where flag = 0 order by 1");
+    };
+    EXPECT_THAT(ids(), ElementsAre("seen"));
+    EXPECT_THAT(m_account.Services().MeetingManager()->GetDisplayMeetingList(0, INT_MAX).size(), 1u);
+
+    Writer().AsyncMailsGone(m_trash, 0, {2}, {});
+    Receive(2, Calendar("REQUEST", kTimes + kMe, "spam"));
+    Writer().AsyncMoveLinks(
+        {std::stoi(Sql("select recordId from emailFolderLinkBean_t where emailUID = 3").at(0))}, m_inbox, {});
+    EXPECT_THAT(ids(), ElementsAre("seen", "spam", "unseen"));
+}
+
+// As on the telephone, before this program has read anything of it.
+TEST_F(Meetings, WhatLiesInTheTrashIsOnWhenAnythingElseSaysSoWhicheverIsReadFirst) {
+    const std::string series = kTimes + "RRULE:FREQ=DAILY;COUNT=3\nSUMMARY:Plan\n" + kMe;
+    const std::string day = "RECURRENCE-ID:19970702T200000Z\n";
+    const auto answer = [](const std::string& status) {
+        return "ATTENDEE;PARTSTAT=" + status + ":mailto:me@example.org\n";
+    };
+    struct mail_t {
+        int folder;
+        std::string method, lines;
+    };
+    const std::tuple<std::string, std::vector<mail_t>> stories[] = {
+        {"Plan 1 2 3 ", {{m_trash, "REQUEST", series}, {m_sent, "REPLY", answer("ACCEPTED")}}},
+        {"Plan 1 2 3 ", {{m_trash, "REQUEST", series}, {m_sent, "REPLY", answer("TENTATIVE")}}},
+        {"", {{m_trash, "REQUEST", series}, {m_sent, "REPLY", answer("DECLINED")}}},
+        {"Plan 1 2 3 ", {{m_trash, "REQUEST", series}, {m_sent, "REPLY", day + answer("ACCEPTED")}}},
+        {"", {{m_trash, "REQUEST", series}, {m_sent, "REPLY", day + answer("DECLINED")}}},
+        {"Plan 1 2 3 ",
+         {{m_trash, "REQUEST", series},
+          {m_inbox, "REPLY", kTimes + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@example.org\n"}}},
+        // Updates
+        {"Moved 1 2 3 ", {{m_trash, "REQUEST", series}, {m_inbox, "REQUEST", series + "SUMMARY:Moved\n"}}},
+        {"Moved 1 2 3 ", {{m_inbox, "REQUEST", series}, {m_trash, "REQUEST", series + "SUMMARY:Moved\n"}}},
+        {"Plan 1 3 4 ",
+         {{m_trash, "REQUEST", series}, {m_inbox, "REQUEST", "DTSTART:19970704T200000Z\n" + day + kMe}}},
+        // Cancellations
+        {"", {{m_inbox, "REQUEST", series}, {m_trash, "CANCEL", kMe}}},
+        {"Plan 1 3 ", {{m_inbox, "REQUEST", series}, {m_trash, "CANCEL", day + kMe}}},
+        {"", {{m_trash, "REQUEST", series}, {m_inbox, "CANCEL", day + kMe}}},
+        {"Plan 1 2 3 ",
+         {{m_inbox, "REQUEST", series},
+          {m_inbox, "CANCEL", kMe},
+          {m_trash, "REQUEST", series},
+          {m_sent, "REPLY", answer("ACCEPTED")}}},
+    };
+    unsigned last = 0;
+    for (const auto& [expected, mails] : stories) {
+        for (const std::string order : {"1234", "4321", "2143"}) {
+            const std::string id = "m" + std::to_string(last);
+            for (const char number : order) {
+                if (number > '0' + int(mails.size()))
+                    continue;
+                const auto& [folder, method, lines] = mails[number - '1'];
+                Receive(last + number - '0', Calendar(method, lines, id),
+                        folder == m_sent ? "me@example.org" : "ann@example.org", folder);
+            }
+            last += 10;
+            Settle();
+            std::string shown;
+            for (const auto& item : m_account.Services().MeetingManager()->GetDisplayMeetingList(0, INT_MAX))
+                if (item.meeting->GetMeetingId() == id)
+                    shown += (shown.empty() ? item.meeting->GetSubject() + " " : "") +
+                             std::to_string((item.start - kStart) / 86400 + 1) + " ";
+            EXPECT_EQ(shown, expected) << id << " in the order " << order;
+        }
+    }
+}
+
+// Where folders are labels, it stays the same mail.
+TEST_F(Meetings, WhatAnotherDeviceTakesFromTheTrashByItsLabelCounts) {
+    const auto lieIn = [&](int folder, unsigned uid) {
+        Store(folder,
+              {{.uid = uid,
+                .record = {{"gmail", Json::object{{"x-gm-msgid", "5"}, {"x-gm-thrid", "7"}}},
+                           {"body", Part("1", "text/calendar", {}, Calendar("REQUEST", kTimes + kMe))}}}});
+    };
+    lieIn(m_trash, 1);
+    EXPECT_THAT(Query("select meetingid from emailMeetingBean_t where flag = 0"), IsEmpty());
+    lieIn(m_inbox, 2);
+    Writer().AsyncMailsGone(m_trash, 0, {1}, {});
+    Writer().ASyncFindMissingMeetings([&](const auto& parts) { // the server has the text
+        for (const auto& part : parts)
+            Writer().ASyncCalendarSaved(part->contentid, part->m_key,
+                                        boost::make_shared<std::string>(Calendar("REQUEST", kTimes + kMe)));
+    });
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
 }
 
 TEST_F(Meetings, WhatThePersonFilesAsJunkIsOffUnlessTheyHaveSaidYes) {

@@ -121,8 +121,9 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
         AdoptServerCopy(mail, record, identity);
     } else if (mail = FindKnown(identity, record); mail.IsValid()) {
         const bool isNewlySent = m_isSent && !mail->HasLinkTo(m_folderId);
+        const bool isTakenBack = !m_isTrash && !m_isJunk && LiesInBin(*mail.GetBean());
         RefreshKnown(mail, identity);
-        if (isNewlySent) // only there it is the person's own word
+        if (isNewlySent || isTakenBack) // only there it is the person's own word, or counts at all
             ReadInvitationAgain(mail->contentid);
         if (m_isSent)
             JoinRecipients(mail, *header);
@@ -292,6 +293,15 @@ void CEMailDllHandlerImpl::JoinRecipients(mail_ptr_t& mail, const IEMailHeader& 
         index.AddItemSubject(std::to_string(id), searched);
     });
     ReadInvitationAgain(mail->contentid); // it names one guest; the mail now tells of another
+}
+
+// By the server's word, and nowhere else.
+bool CEMailDllHandlerImpl::LiesInBin(CEMailContentBean& mail) const {
+    const auto& links = mail.GetLinks();
+    return !links.empty() && std::ranges::all_of(links, [&](const auto& link) {
+        return link->GetUID() != 0 && (IsOfType(m_database, link->folderId, folder_trash) ||
+                                       IsOfType(m_database, link->folderId, folder_junk));
+    });
 }
 
 void CEMailDllHandlerImpl::ReadInvitationAgain(int mailId) {

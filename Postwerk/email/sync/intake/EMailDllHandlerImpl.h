@@ -46,6 +46,7 @@ private:
     void TakeForSent(mail_ptr_t& mail, const identity_t& identity);
     void AdoptServerCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
     void JoinRecipients(mail_ptr_t& mail, const IEMailHeader& header);
+    bool LiesInBin(EMailNS::CEMailContentBean& mail) const;
     void ReadInvitationAgain(int mailId);
     void RefreshKnown(mail_ptr_t& mail, const identity_t& identity);
     EMailNS::CPendingActionBean GetMarksWanted(int mailId) const;

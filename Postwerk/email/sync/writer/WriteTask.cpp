@@ -96,8 +96,9 @@ void write_task_t::TakeInvitationsFromJunk(int mailId, bool readsOthersAgain) {
         if (part->beantype != kCalendarPart || part->meetingid.empty())
             continue;
         const auto meeting = calendar->QueryMeetingBean(part->meetingid);
-        if (meeting.IsValid() && meeting->emailrecordid == mailId) {
-            calendar->InTransaction([&] { CalendarChanges::TakeFromJunk(*calendar, part->meetingid); });
+        if (meeting.IsValid() && (meeting->emailrecordid == mailId ||
+                                  (!readsOthersAgain && meeting->flag == meeting_flag_trash))) {
+            calendar->InTransaction([&] { CalendarChanges::TakeFromBin(*calendar, part->meetingid); });
         } else if (readsOthersAgain) {
             part->meetingid.clear();
             part.Update();
@@ -171,6 +172,8 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         // into the Sent folder.
         source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent);
         source.isJunk = folders == std::set<int>{folder_junk};
+        source.isInTrash = folders.contains(folder_trash) &&
+                           std::ranges::includes(std::set<int>{folder_junk, folder_trash}, folders);
         if (source.isOwn)
             JoinIndividualCopies(mail->m_messageID, AsciiText::Lower(ownAddress), source);
     }

@@ -65,6 +65,11 @@ public:
         const std::lock_guard lock(m_mutex);
         m_page = std::move(html);
     }
+    void SetPicture(std::string type, std::string bytes) {
+        const std::lock_guard lock(m_mutex);
+        m_type = std::move(type);
+        m_picture = std::move(bytes);
+    }
     // Each with its header lines.
     std::vector<std::string> Requests() const {
         const std::lock_guard lock(m_mutex);
@@ -110,9 +115,7 @@ private:
                     ? "HTTP/1.0 302 Found\r\nLocation: " + PathOf(request).substr(target + 4) + "\r\n\r\n"
                     : std::string(
                           "HTTP/1.0 200 OK\r\nSet-Cookie: seen=1; SameSite=None; Secure\r\nContent-Type: ") +
-                          (isPage ? "text/html\r\n\r\n" + m_page
-                                  : "image/svg+xml\r\n\r\n<svg xmlns='http://www.w3.org/2000/svg' width='40' "
-                                    "height='30'/>");
+                          (isPage ? "text/html\r\n\r\n" + m_page : m_type + "\r\n\r\n" + m_picture);
             send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
         }
         close(client);
@@ -120,7 +123,8 @@ private:
 
     const int m_socket;
     mutable std::mutex m_mutex;
-    std::string m_page;
+    std::string m_page, m_type = "image/svg+xml";
+    std::string m_picture = "<svg xmlns='http://www.w3.org/2000/svg' width='40' height='30'/>";
     std::vector<std::string> m_requests;
     std::thread m_thread;
 };

@@ -36,7 +36,8 @@ inline const int s_reserved = BindTo(INADDR_LOOPBACK, s_port);
 inline const bool s_isNamed =
     setenv("QTWEBENGINE_CHROMIUM_FLAGS",
            ("--host-resolver-rules=\"MAP web.example 127.0.0.1, MAP router 127.0.0.1, "
-            "MAP *.lan 127.0.0.1, MAP home.example 127.0.0.2\" --ip-address-space-overrides=127.0.0.1:" +
+            "MAP *.lan 127.0.0.1, MAP 100.64.0.1 127.0.0.1, MAP home.example 127.0.0.2\" "
+            "--ip-address-space-overrides=127.0.0.1:" +
             std::to_string(s_port) + "=public")
                .c_str(),
            1) == 0;

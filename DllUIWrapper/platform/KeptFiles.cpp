@@ -113,4 +113,29 @@ void CKeptFiles::Relocate(std::string& text) {
         text = result + text.substr(done);
 }
 
+// Its pictures have a mark that no cleaned mail can have. Each attribute stands there as name="value".
+void CKeptFiles::RelocatePictures(std::string& html) {
+    constexpr std::string_view kPicture = "<img", kValue = "=\"", kOwn = "data-qzt-cid", kAddress = "src";
+    for (auto tag = html.find(kPicture); tag != html.npos; tag = html.find(kPicture, tag + 1)) {
+        bool isOwn = false;
+        auto address = html.npos;
+        for (auto at = tag + kPicture.size(); at < html.size() && html[at] == ' ';) {
+            const auto value = html.find(kValue, at) + kValue.size(), end = html.find('"', value);
+            if (value < at || end == html.npos)
+                break;
+            const auto name = std::string_view(html).substr(at + 1, value - kValue.size() - at - 1);
+            isOwn |= name == kOwn;
+            if (name == kAddress)
+                address = value;
+            at = end + 1;
+        }
+        if (!isOwn || address == html.npos)
+            continue;
+        const auto length = html.find('"', address) - address;
+        std::string path = html.substr(address, length);
+        Relocate(path);
+        html.replace(address, length, path);
+    }
+}
+
 } // namespace Varnu

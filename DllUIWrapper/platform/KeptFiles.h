@@ -24,6 +24,9 @@ public:
     // Corrects a stored path, or those that stand in quotes in a stored text: the data folder may have moved
     // to another home since. Any thread.
     static void Relocate(std::string& text);
+    // The same for a mail that is being written, which may quote a stranger's words. There only the editor's
+    // own pictures name such files.
+    static void RelocatePictures(std::string& html);
 };
 
 } // namespace Varnu

@@ -288,8 +288,8 @@ TEST_F(BrowserTest, LeavesPlainKeysToAPageThatTakesText) {
 
 TEST_F(BrowserTest, SavesAPictureWhereThePersonChooses) {
     const auto folder = std::filesystem::current_path();
-    std::ofstream("local.png") << "local";
-    factory->pages["cid:picture"] = {"mail", "image/png"};
+    std::ofstream("local.png") << "GIF89a local";
+    factory->pages["cid:picture"] = {"GIF89a mail", "image/png"};
     const auto save = [&](const std::string& address) {
         AnswerFilePanel({folder.wstring() + L"/saved.png"});
         view->Download(address.c_str());
@@ -304,12 +304,58 @@ TEST_F(BrowserTest, SavesAPictureWhereThePersonChooses) {
     };
     std::remove("saved.png");
     Open("text");
-    EXPECT_EQ(save("cid:picture"), "mail");
-    EXPECT_EQ(save("data:image/png;base64,bWFpbA=="), "mail");
+    EXPECT_EQ(save("cid:picture"), "GIF89a mail");
+    EXPECT_EQ(save("data:image/png;base64,R0lGODlhIG1haWw="), "GIF89a mail");
     const WebServer server;
     EXPECT_THAT(save(server.Url("/old?to=" + server.Url("/new"))), testing::HasSubstr("<svg"));
     view->ShowHtml(L"/tmp/edit.html", "text");
-    EXPECT_EQ(save("file://" + folder.string() + "/local.png"), "local");
+    EXPECT_EQ(save("file://" + folder.string() + "/local.png"), "GIF89a local");
+}
+
+// The desktop goes by the name when it opens the file. A server may send another one than it has shown.
+TEST_F(BrowserTest, SavesOnlyPicturesAndNamesThemSo) {
+    const auto folder = std::filesystem::path(std::getenv("HOME")) / "Documents"; // that the panel shows
+    const std::string jpeg = "\xff\xd8\xff\xe0", png = "\x89PNG\r\n\x1a\n",
+                      launcher = "[Desktop Entry]\nExec=x";
+    const struct {
+        std::string path, type, bytes, saved;
+    } cases[] = {
+        {"/a.jpg%20%20%20%20%20%20%20%20.desktop", "image/jpeg", jpeg, "a.jpg"},
+        {"/a.jpg", "image/jpeg", launcher, ""},
+        {"/gone.png", "text/html", "<html>Not found", ""},
+        {"/my%20photo.JPEG?width=9", "application/octet-stream", jpeg, "my photo.JPEG"},
+        {"/image?id=5", "image/png", png, "image.png"},
+        {"/photo.php", "image/gif", "GIF89a", "photo.gif"},
+        {"/Tour%20v1.5", "image/png", png, "Tour v1.5.png"},
+        {"/", "image/svg+xml", "<?xml version='1.0'?><!--" + std::string(300, '-') + "--><svg/>",
+         "picture.svg"},
+    };
+    Open("text");
+    view->Download(("http://web.example:" + std::to_string(s_port) + "/refused").c_str());
+    EXPECT_TRUE(WaitFor([] { return TakeMessages().size() == 1; }));
+    WebServer server;
+    for (const auto& [path, type, bytes, saved] : cases) {
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directories(folder);
+        TakeMessages();
+        server.SetPicture(type, bytes);
+        view->Download(server.Url(path).c_str());
+        std::vector<std::string> names;
+        std::vector<std::wstring> told;
+        EXPECT_TRUE(WaitFor(
+            [&] {
+                PressKey(ZQ::Types::KeyReturn); // in the panel, once it is there
+                names.clear();
+                for (const auto& entry : std::filesystem::directory_iterator(folder))
+                    names.push_back(entry.path().filename());
+                told = TakeMessages();
+                return !told.empty() || (!names.empty() && file_size(folder / names[0]) == bytes.size());
+            },
+            10'000))
+            << path;
+        EXPECT_EQ(names, saved.empty() ? std::vector<std::string>() : std::vector{saved}) << path;
+        EXPECT_EQ(told.empty(), !saved.empty()) << path;
+    }
 }
 
 // As an editor does that is asked for its text while its window closes, or from a call of its page.

@@ -85,8 +85,9 @@ TEST_F(BrowserTest, FetchesNoPictureFromTheNetworkAroundTheComputer) {
     WebServer web, home(INADDR_LOOPBACK + 1); // to which a name of the web leads
     const std::string port = web.Url().substr(web.Url().rfind(':'));
     std::string html = "<img src='" + web.Url("/led-there?to=" + web.LoopbackUrl("/router")) + "'>";
-    for (const std::string host : {"127.0.0.1", "127.1", "2130706433", "0", "localhost", "x.localhost",
-                                   "[::1]", "[::ffff:127.0.0.1]", "localhost.", "router", "router.lan"})
+    for (const std::string host :
+         {"127.0.0.1", "127.1", "2130706433", "0", "localhost", "x.localhost", "[::1]", "[::ffff:127.0.0.1]",
+          "localhost.", "router", "router.lan", "100.64.0.1"})
         html += "<img src='http://" + host + port + "/router'>";
     for (const std::string host : {"192.168.1.1", "10.0.0.1", "172.31.0.1", "[fe80::1]", "printer.local"})
         html += "<img src='http://" + host + "/'>";

@@ -36,7 +36,8 @@ inline const int s_reserved = BindTo(INADDR_LOOPBACK, s_port);
 inline const bool s_isNamed =
     setenv("QTWEBENGINE_CHROMIUM_FLAGS",
            ("--host-resolver-rules=\"MAP web.example 127.0.0.1, MAP router 127.0.0.1, "
-            "MAP *.lan 127.0.0.1, MAP home.example 127.0.0.2\" --ip-address-space-overrides=127.0.0.1:" +
+            "MAP *.lan 127.0.0.1, MAP 100.64.0.1 127.0.0.1, MAP home.example 127.0.0.2\" "
+            "--ip-address-space-overrides=127.0.0.1:" +
             std::to_string(s_port) + "=public")
                .c_str(),
            1) == 0;
@@ -64,6 +65,11 @@ public:
     void SetPage(std::string html) {
         const std::lock_guard lock(m_mutex);
         m_page = std::move(html);
+    }
+    void SetPicture(std::string type, std::string bytes) {
+        const std::lock_guard lock(m_mutex);
+        m_type = std::move(type);
+        m_picture = std::move(bytes);
     }
     // Each with its header lines.
     std::vector<std::string> Requests() const {
@@ -110,9 +116,7 @@ private:
                     ? "HTTP/1.0 302 Found\r\nLocation: " + PathOf(request).substr(target + 4) + "\r\n\r\n"
                     : std::string(
                           "HTTP/1.0 200 OK\r\nSet-Cookie: seen=1; SameSite=None; Secure\r\nContent-Type: ") +
-                          (isPage ? "text/html\r\n\r\n" + m_page
-                                  : "image/svg+xml\r\n\r\n<svg xmlns='http://www.w3.org/2000/svg' width='40' "
-                                    "height='30'/>");
+                          (isPage ? "text/html\r\n\r\n" + m_page : m_type + "\r\n\r\n" + m_picture);
             send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
         }
         close(client);
@@ -120,7 +124,8 @@ private:
 
     const int m_socket;
     mutable std::mutex m_mutex;
-    std::string m_page;
+    std::string m_page, m_type = "image/svg+xml";
+    std::string m_picture = "<svg xmlns='http://www.w3.org/2000/svg' width='40' height='30'/>";
     std::vector<std::string> m_requests;
     std::thread m_thread;
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kernel/Export.h"
+
 #include <QString>
 
 #include <memory>
@@ -29,6 +31,6 @@ void AddLayoutText(const QString& name, const QByteArray& text);
 QString ResourceFile(const QString& name);
 
 // The text for an id of a layout or menu, by the installed provider; the id itself when there is none.
-QString TextOfId(const QString& id);
+ZORVAN_API QString TextOfId(const QString& id);
 
 } // namespace Viewkit

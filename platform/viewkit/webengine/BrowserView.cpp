@@ -5,6 +5,7 @@
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/exchange/SharedFiles.h"
 #include "platform/viewkit/input/Input.h"
+#include "platform/viewkit/layout/LayoutFile.h"
 #include "platform/viewkit/webengine/BrowserPage.h"
 #include "platform/viewkit/webengine/ContextMenu.h"
 #include "platform/viewkit/webengine/MailWalls.h"
@@ -18,6 +19,8 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QRegularExpression>
+#include <QSaveFile>
+#include <QTemporaryDir>
 #include <QTimer>
 #include <QUuid>
 #include <QWebEngineDownloadRequest>
@@ -47,12 +50,35 @@ QString KeyOf(const QUrl& address) {
     return address.hasFragment() ? address.fragment() : address.toString();
 }
 
-// What stands within the text of a mail has no name.
-QString NameOfPicture(const QUrl& address) {
-    if (address.scheme() != "data")
-        return address.fileName();
-    const QString type = address.path().section(QRegularExpression("[;,]"), 0, 0);
-    return "picture." + QMimeDatabase().mimeTypeForName(type).preferredSuffix();
+// The desktop opens the file by its ending. That of the address says nothing: a script may send a picture,
+// and a program may be called one.
+QString NameOfPicture(QString name, const QMimeType& type) {
+    name = name.isEmpty() ? "picture" : SafeFileName(name.simplified());
+    const auto fits = [&] { return type.suffixes().contains(QFileInfo(name).suffix().toLower()); };
+    if (const QString ending = QMimeDatabase().suffixForFileName(name); !fits() && !ending.isEmpty())
+        name = name.chopped(ending.size() + 1).trimmed();
+    return fits() ? name : name + '.' + type.preferredSuffix();
+}
+
+// What a server calls a picture need not be one. A long beginning can hide what a drawing is.
+QMimeType TypeOf(const QString& file, const QString& told) {
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchContent);
+    const QMimeType drawing = QMimeDatabase().mimeTypeForName("image/svg+xml");
+    return type.name() == "application/xml" && drawing.name() == told ? drawing : type;
+}
+
+bool Copy(const QString& from, const QString& to) {
+    QFile source(from);
+    if (QFileInfo(to).isSymLink()) // it could lead to any file of the person's
+        QFile::remove(to);
+    QSaveFile target(to);
+    return source.open(QIODevice::ReadOnly) && target.open(QIODevice::WriteOnly) &&
+           target.write(source.readAll()) == source.size() && target.commit();
+}
+
+void TellThatItIsNotSaved() {
+    ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->Toast(
+        TextOfId("The picture could not be saved.").toStdWString().c_str());
 }
 
 // After which the dialog names the file that is printed to. A stick takes none of these signs.
@@ -172,31 +198,46 @@ void BrowserView::Download(const QString& url) {
     QUrl address(url);
     if (address.scheme().startsWith("http"))
         address.setFragment(QUuid::createUuid().toString(QUuid::Id128));
-    const QPointer<BrowserView> view(this);
-    const CMiniComPointerT<ZQ::UI::INativeFileDialogCallback> callback(
-        new PathChosen([view, address](const QString& path) {
-            if (!view)
-                return;
-            view->m_wanted[KeyOf(address)] = path;
-            view->m_page->download(address);
-        }));
-    ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->SaveFile(
-        nullptr, callback.Get(), L"", NameOfPicture(address).toStdWString().c_str(), L"", L"", L"");
+    // What stands within the text of a mail has no name.
+    m_wanted[KeyOf(address)] = address.scheme() == "data" ? QString() : address.fileName();
+    m_page->download(address);
 }
 
-// A page may ask for downloads too; those are not accepted.
+// A page may ask for downloads too; those are not accepted. Only what has arrived tells whether it is a
+// picture, and of which kind.
 void BrowserView::OnDownload(QWebEngineDownloadRequest* request) {
-    const QString path = m_wanted.take(KeyOf(request->url()));
-    if (path.isEmpty())
+    const auto wanted = m_wanted.find(KeyOf(request->url()));
+    if (wanted == m_wanted.end())
         return;
-    const QFileInfo file(path);
-    request->setDownloadDirectory(file.path());
-    request->setDownloadFileName(file.fileName());
+    const QString name = *wanted;
+    m_wanted.erase(wanted);
+    const auto folder = std::make_shared<QTemporaryDir>();
+    request->setDownloadDirectory(folder->path());
+    request->setDownloadFileName("picture");
     // A server that never ends would fill the disk.
     connect(request, &QWebEngineDownloadRequest::receivedBytesChanged, request, [request] {
         constexpr qint64 kLargestPicture = 500'000'000;
         if (request->receivedBytes() > kLargestPicture)
             request->cancel();
+    });
+    // The engine would wait for somebody to resume it.
+    connect(request, &QWebEngineDownloadRequest::stateChanged, request, [request](auto state) {
+        if (state == QWebEngineDownloadRequest::DownloadInterrupted)
+            request->cancel();
+    });
+    connect(request, &QWebEngineDownloadRequest::isFinishedChanged, request, [request, folder, name] {
+        const QString file = folder->filePath("picture");
+        const QMimeType type = TypeOf(file, request->mimeType());
+        if (request->state() != QWebEngineDownloadRequest::DownloadCompleted ||
+            !type.name().startsWith("image/"))
+            return TellThatItIsNotSaved();
+        const CMiniComPointerT<ZQ::UI::INativeFileDialogCallback> callback(
+            new PathChosen([folder, file](const QString& path) {
+                if (!Copy(file, path))
+                    TellThatItIsNotSaved();
+            }));
+        ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->SaveFile(
+            nullptr, callback.Get(), L"", NameOfPicture(name, type).toStdWString().c_str(), L"", L"", L"");
     });
     request->accept();
 }

@@ -49,7 +49,7 @@ private:
     std::unique_ptr<BrowserPage> m_page; // goes before its profile
     int m_prints = 0;                    // that are under way
     bool m_hasEnded = false;
-    QHash<QString, QString> m_wanted; // downloads of the person, with their files
+    QHash<QString, QString> m_wanted; // pictures that the person saves, with the names in their addresses
 };
 
 } // namespace Viewkit

@@ -21,9 +21,9 @@ constexpr char kPolicy[] =
 
 // This computer and the network around it, whose devices may do what an address says, whoever wrote it.
 bool IsNearby(QString host) {
-    constexpr const char* kNetworks[] = {"0.0.0.0/8",      "10.0.0.0/8",    "127.0.0.0/8",
-                                         "169.254.0.0/16", "172.16.0.0/12", "192.168.0.0/16",
-                                         "::1/128",        "fc00::/7",      "fe80::/10"};
+    constexpr const char* kNetworks[] = {"0.0.0.0/8",      "10.0.0.0/8",    "100.64.0.0/10",  "127.0.0.0/8",
+                                         "169.254.0.0/16", "172.16.0.0/12", "192.168.0.0/16", "::1/128",
+                                         "fc00::/7",       "fe80::/10"};
     while (host.endsWith('.')) // which only says that the name is whole
         host.chop(1);
     // None of them is ever a name of the web.

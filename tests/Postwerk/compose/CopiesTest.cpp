@@ -98,10 +98,12 @@ TEST(Copies, AreFoundWhenTheDataFolderComesFromAnotherHome) {
     const StoreAccount account;
     const std::string copy = Utf8(CKeptFiles::Store("paste_1700000000.png", "x"));
     const std::string former = "/home/former/.local/share/Zorvan/temp/paste_1700000000.png";
-    const std::string picture = "<p>file</p><img src=\"file://" + former + "\">";
+    const std::string start = "<p>file</p><img alt=\"a > b\" src=\"file://", end = "\" data-qzt-cid=\"a1\">";
+    const std::string picture = start + former + end, found = start + copy + end;
     // Who wrote it would learn from the answer where the person's files lie.
-    const std::string quoted =
-        R"(<p>"/x/Zorvan/temp/y" "file:///x/Zorvan/temp/" "/x/Zorvan/temp/../temp"</p>)";
+    const std::string quoted = R"(<p title="/x/Zorvan/temp/paste_1700000000.png">"/x/Zorvan/temp/y" )"
+                               R"("/x/Zorvan/temp/paste_1700000000.png" "file:///x/Zorvan/temp/"</p>)"
+                               R"(<img src="file:///x/Zorvan/temp/paste_1700000000.png">)";
 
     account.Write([&](StoreAccount::Store& store) {
         EMailNS::CEMailDraftBean draft;
@@ -125,7 +127,6 @@ TEST(Copies, AreFoundWhenTheDataFolderComesFromAnotherHome) {
     const auto nextStart = IEMailSettingManager::CreateOne(account.Context());
     nextStart->DoInit();
 
-    const std::string found = "<p>file</p><img src=\"file://" + copy + "\">";
     const auto draft = EMailNS::CEMailDraftManager::Of(account.Context())->GetExists("draft");
     EXPECT_EQ(draft->GetBody(), found + quoted + found);
     EXPECT_EQ(draft->GetAttachmentList().at(0)->GetFullPath(), copy);

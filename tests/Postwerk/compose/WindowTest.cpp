@@ -11,7 +11,9 @@
 #include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
+#include "Postwerk/notify/AppActions.h"
 #include "platform/json11/Json.h"
+#include "platform/viewkit/TestingOpener.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
@@ -404,6 +406,23 @@ TEST_F(WindowTest, TypingGoesOnWhenAFileIsTakenOff) {
     ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
     EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
     EXPECT_TRUE(window["editor"]->HasFocus());
+}
+
+// It may have been pasted from a mail, which doesn't open it either.
+TEST_F(WindowTest, AnAttachedProgramIsNotOpened) {
+    Compose window(context);
+    window.Attach({MakeFile("Tour.desktop", "[Desktop Entry]\nExec=x"), MakeFile("map.txt", "map")});
+    std::vector<std::string> opened;
+    SetOpener([&](const std::string& path) { opened.push_back(path); });
+    int told = 0;
+    const auto showError = std::exchange(Varnu::CAppActions::Table().showError, [&](const auto&) { ++told; });
+    const auto files = window["attachment_panel"]->GetRect();
+    for (const int x : {100, 340})
+        DoubleClickAt(window->GetNativeWindow(), files.x + x, files.y + 24);
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 2; }));
+    EXPECT_THAT(opened, ElementsAre(EndsWith("/map.txt")));
+    Varnu::CAppActions::Table().showError = showError;
+    SetOpener(nullptr);
 }
 
 TEST_F(WindowTest, DeleteTakesOffTheFileThatWasClickedLast) {

@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/DllUtils.h"
 #include "DllUIWrapper/helper/SystemSettings.h"
 #include "DllUIWrapper/helper/cipher/AesCbc256Cpp.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -11,6 +12,7 @@
 #include "Postwerk/email/page/bridge/UrlFilterConfigManager.h"
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/json11/ParseOrNull.h"
 #include "platform/viewkit/Exchange.h"
@@ -24,6 +26,7 @@
 using namespace Varnu;
 using json11::Json;
 using testing::ElementsAre;
+using testing::EndsWith;
 
 namespace {
 
@@ -236,6 +239,32 @@ TEST_F(Bridge, FollowsLinks) {
     EXPECT_THAT(opened.all, ElementsAre("http://call.example/other"));
     app.replyToEMail = wired;
     CSystemSettings::Set("callHost", "");
+}
+
+// One may have been pasted there from a mail, which doesn't open it either.
+TEST_F(Bridge, OpensFilesOfAnAppointmentUnlessTheyArePrograms) {
+    const Opened opened;
+    int told = 0;
+    const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
+    const auto fileOf = [](const std::string& name, const std::string& bytes) {
+        const std::string path = std::filesystem::absolute(name);
+        FileContentHelper::Save(path, bytes);
+        return Json::object{{"fileType", 0}, {"fullPath", path}};
+    };
+    const Json::array files{
+        fileOf("Game.jar", "PK\3\4"), fileOf("plan.txt", "the plan"),
+        fileOf("Bill", "# KDE Config File\n#" + std::string(300, ' ') + "\n[Desktop Entry]"),
+        fileOf("Notes", "% Notes\nsystem('x')")};
+    for (const Json& file : files)
+        Call(Json(Json::object{{"uri", "/zorvan/file"}, {"type", "openFileByInfo"}, {"fileInfo", file}})
+                 .dump());
+    EXPECT_TRUE(WaitFor([&] { return opened.all.size() + told == 4; }));
+    PluginNS::CEMailMenuUtils::PopupForEventAttachment(account.Context(), files);
+    EXPECT_TRUE(PickFromMenu(L"Open"));
+    EXPECT_TRUE(WaitFor([&] { return opened.all.size() + told == 8; }));
+    EXPECT_THAT(opened.all, ElementsAre(EndsWith("/plan.txt"), EndsWith("Notes.txt"), EndsWith("/plan.txt"),
+                                        EndsWith("Notes.txt")));
+    CAppActions::Table().showError = showError;
 }
 
 TEST(AllowedAddresses, MatchAPatternAsAWhole) {

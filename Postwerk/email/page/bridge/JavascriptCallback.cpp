@@ -11,6 +11,7 @@
 #include "Postwerk/email/page/PageActions.h"
 #include "Postwerk/email/page/bridge/PageCommands.h"
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
+#include "Postwerk/email/sync/download/AttachmentFiles.h"
 #include "platform/json11/ParseOrNull.h"
 #include "platform/viewkit/Exchange.h"
 
@@ -32,7 +33,7 @@ void PutImageOnClipboard(const std::string& base64) {
 void OpenFileByInfo(const Json& file) {
     enum { kLocalFile = 0, kCloudFile = 2 };
     if (file["fileType"].int_value() == kLocalFile)
-        OSCallWrapper::OpenFile(CCodecConvertHelper::Utf8ToUnicode(file["fullPath"].string_value()));
+        PluginNS::AttachmentFiles::Open(CCodecConvertHelper::Utf8ToUnicode(file["fullPath"].string_value()));
     else if (file["fileType"].int_value() == kCloudFile)
         OSCallWrapper::OpenLink(json11::ParseOrNull(file["content"].string_value())["url"].string_value());
 }

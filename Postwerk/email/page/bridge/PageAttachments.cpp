@@ -8,9 +8,7 @@
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/DllApplication.h"
-#include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
-#include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/DownloadRequests.h"
@@ -141,7 +139,7 @@ void OpenPicture(CEMailContext& context, const std::string& url) {
             const std::wstring copy =
                 AttachmentFiles::WriteCopy("picture.png", DecodeBase64(url.substr(url.find(',') + 1)));
             if (!copy.empty())
-                UILoop::Post([copy] { COSCallManager::GetInstance()->OpenFile(copy); });
+                AttachmentFiles::Open(copy);
         });
     const auto part = FindPicture(context, url);
     if (!part)

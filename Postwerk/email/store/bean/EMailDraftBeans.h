@@ -15,7 +15,7 @@ public:
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
     const std::string& SessionKey() const { return m_guid; }
 
-    void OnBeanLoaded() { CKeptFiles::Relocate(m_body); }
+    void OnBeanLoaded() { CKeptFiles::RelocatePictures(m_body); }
     void OnCreated();
     void OnUpdated();
     void OnDeleting();

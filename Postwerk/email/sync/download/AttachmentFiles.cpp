@@ -2,16 +2,23 @@
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
 #include "DllUIWrapper/helper/AsciiText.h"
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "DllUIWrapper/helper/format/WideText.h"
+#include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "DllUIWrapper/platform/UILoop.h"
+#include "DllUIWrapper/wrapper/OSCallManager.h"
+#include "Postwerk/notify/AppActions.h"
 
 #include <algorithm>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 
 namespace Varnu::PluginNS::AttachmentFiles {
 namespace {
@@ -48,11 +55,26 @@ bool PassesForScript(const std::string& name, const std::string& bytes) {
            !begins("%!") && !known.contains(extension) && !kPrograms.contains(extension);
 }
 
+constexpr std::size_t kStart = 256; // by which a desktop tells what a file holds
+
+// It may hold a launcher, however late that begins.
+bool IsSetting(std::string_view start) {
+    return start.starts_with("[Desktop ") || start.find("Config File") != start.npos;
+}
+
+// As much as tells whether it is a program: it may be a long film.
+std::string LoadStart(const std::string& path) {
+    std::string start(kStart, '\0');
+    std::ifstream file(path, std::ios::binary);
+    file.read(start.data(), kStart);
+    start.resize(file.gcount());
+    return IsSetting(start) ? FileContentHelper::Load(path) : start;
+}
+
 std::wstring Write(const std::string& name, const std::string& bytes) {
     const std::wstring path =
         CGlobalPathManager::GetAppTempFolderFile(name + (PassesForScript(name, bytes) ? ".txt" : ""), true);
-    return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(path), bytes) ? path
-                                                                                          : std::wstring();
+    return CSafeFileHelper::WritePrivate(Utf8(path), bytes) ? path : std::wstring();
 }
 
 } // namespace
@@ -87,11 +109,9 @@ std::string Distinct(const std::string& name, std::set<std::string>& taken) {
 // program's, or a remote session: its host gets what the person copies, and can show a false lock screen.
 // Where the extension says nothing to the desktop, it goes by the first bytes.
 bool IsProgram(const std::string& name, const std::string& bytes) {
-    const std::string_view start = std::string_view(bytes).substr(0, 256);
+    const std::string_view start = std::string_view(bytes).substr(0, kStart);
     const bool isForWindows = start.starts_with("MZ") && start.find('\0') != start.npos;
-    // "# KDE Config File" is enough for it, however late the launcher begins.
-    const bool isSetting = start.starts_with("[Desktop ") || start.find("Config File") != start.npos;
-    const bool isLauncher = (isSetting ? bytes : start).find("Desktop Entry]") != start.npos;
+    const bool isLauncher = (IsSetting(start) ? bytes : start).find("Desktop Entry]") != start.npos;
     const bool isPackage = start.starts_with("!<arch>\ndebian") || start.starts_with("\xed\xab\xee\xdb") ||
                            start.starts_with(std::string_view("flatpak\0", 8)) ||
                            start.find("[Flatpak Re") != start.npos;
@@ -109,14 +129,31 @@ std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& exten
     const std::wstring path =
         Write(AnyFormatString("%1%_%2%_%3%.%4%", CleanName(name), stamp, ++counter, ending), bytes);
     std::error_code error;
-    fs::permissions(CCodecConvertHelper::UnicodeToUtf8(path), fs::perms::owner_write,
-                    fs::perm_options::remove, error);
+    fs::permissions(Utf8(path), fs::perms::owner_write, fs::perm_options::remove, error);
     return error ? std::wstring() : path;
 }
 
 std::wstring WriteCopy(const std::string& name, const std::string& bytes) {
     static int counter = 0;
     return Write(AnyFormatString("%1%.%2%", ++counter, CleanName(name)), bytes);
+}
+
+void Open(const std::wstring& path) {
+    LoopNS::CDbLoop::GetInstance()->Check().Post([path] {
+        const std::string file = Utf8(path), start = LoadStart(file);
+        const bool isProgram = IsProgram(file, start);
+        const std::wstring harmless =
+            !isProgram && PassesForScript(file, start)
+                ? WriteCopy(Utf8(FileActionUtils::GetFileName(path)), FileContentHelper::Load(path))
+                : path;
+        UILoop::Post([isProgram, harmless] {
+            if (isProgram)
+                CAppActions::Table().showError(LangUtils::GetMText(
+                    "This file is a program, which could do harm. It can be saved, but is not opened here."));
+            else
+                COSCallManager::GetInstance()->OpenFile(harmless);
+        });
+    });
 }
 
 } // namespace Varnu::PluginNS::AttachmentFiles

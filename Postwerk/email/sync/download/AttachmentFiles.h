@@ -22,4 +22,7 @@ std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& exten
                                const std::string& bytes);
 std::wstring WriteCopy(const std::string& name, const std::string& bytes);
 
+// Has the desktop open a file, or tells the person that it is a program. Any thread.
+void Open(const std::wstring& path);
+
 } // namespace Varnu::PluginNS::AttachmentFiles

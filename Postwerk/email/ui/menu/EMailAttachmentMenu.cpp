@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/sync/download/AttachmentFiles.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
@@ -34,7 +35,7 @@ void OpenAll(CApplicationResource& services, const std::vector<std::string>& key
 
 void OpenEventFile(const json11::Json& file) {
     if (file["fileType"] == kLocalFile) {
-        OSCallWrapper::OpenFile(CCodecConvertHelper::Utf8ToUnicode(file["fullPath"].string_value()));
+        AttachmentFiles::Open(CCodecConvertHelper::Utf8ToUnicode(file["fullPath"].string_value()));
     } else if (file["fileType"] == kCloudFile) {
         const std::string url = json11::ParseOrNull(file["content"].string_value())["url"].string_value();
         // Other schemes start programs.

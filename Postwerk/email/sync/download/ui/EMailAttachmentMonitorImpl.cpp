@@ -75,16 +75,8 @@ std::wstring Listed(std::vector<std::string> names) {
     return Wide(boost::join(names, ", "));
 }
 
-void OpenCopy(const std::string& name, const std::wstring& path, const std::string& bytes) {
-    if (AttachmentFiles::IsProgram(Utf8(path), bytes))
-        UILoop::Post([] {
-            CAppActions::Table().showError(GetMText(
-                "This file is a program, which could do harm. It can be saved, but is not opened here."));
-        });
-    else if (path.empty())
-        TellThatItIsNotSaved(Wide(name));
-    else
-        UILoop::Post([path] { COSCallManager::GetInstance()->OpenFile(path); });
+void OpenCopy(const std::string& name, const std::wstring& path) {
+    path.empty() ? TellThatItIsNotSaved(Wide(name)) : AttachmentFiles::Open(path);
 }
 
 // Files that were asked for together.
@@ -156,7 +148,7 @@ public:
     void OpenByLocalPath(const std::string& key, const std::wstring& fileName) override {
         const std::string wanted = Utf8(fileName);
         __Read(key, [wanted](const std::string& name, const std::string& bytes) {
-            OpenCopy(name, AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, bytes), bytes);
+            OpenCopy(name, AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, bytes));
         });
     }
 
@@ -278,7 +270,7 @@ private:
             for (const auto& [path, together] : request.savePaths)
                 isSaved = together->Save(path, bytes) && isSaved;
             if (isSaved && request.open)
-                OpenCopy(name, AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes), bytes);
+                OpenCopy(name, AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes));
         });
     }
 

@@ -11,10 +11,10 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
-#include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/sync/download/AttachmentFiles.h"
 #include "Postwerk/email/sync/download/EMailAttachmentMonitor.h"
 
 namespace Varnu::PluginNS {
@@ -130,7 +130,7 @@ void CEMailAttachmentSection::Open(const CDraftAttachmentInfo& file) {
     const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
     const auto monitor = services ? services->EMailAttachmentMonitor() : nullptr;
     if (file.GetFileType() == draft_file_local)
-        COSCallManager::GetInstance()->OpenFile(CCodecConvertHelper::Utf8ToUnicode(file.GetFullPath()));
+        AttachmentFiles::Open(CCodecConvertHelper::Utf8ToUnicode(file.GetFullPath()));
     else if (file.GetFileType() == draft_file_stored_part && monitor)
         monitor->OpenByLocalPath(file.GetCID(), CCodecConvertHelper::Utf8ToUnicode(file.GetName()));
     else if (file.GetFileType() == draft_file_cloud)

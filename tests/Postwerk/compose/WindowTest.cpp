@@ -408,23 +408,6 @@ TEST_F(WindowTest, TypingGoesOnWhenAFileIsTakenOff) {
     EXPECT_TRUE(window["editor"]->HasFocus());
 }
 
-// It may have been pasted from a mail, which doesn't open it either.
-TEST_F(WindowTest, AnAttachedProgramIsNotOpened) {
-    Compose window(context);
-    window.Attach({MakeFile("Tour.desktop", "[Desktop Entry]\nExec=x"), MakeFile("map.txt", "map")});
-    std::vector<std::string> opened;
-    SetOpener([&](const std::string& path) { opened.push_back(path); });
-    int told = 0;
-    const auto showError = std::exchange(Varnu::CAppActions::Table().showError, [&](const auto&) { ++told; });
-    const auto files = window["attachment_panel"]->GetRect();
-    for (const int x : {100, 340})
-        DoubleClickAt(window->GetNativeWindow(), files.x + x, files.y + 24);
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 2; }));
-    EXPECT_THAT(opened, ElementsAre(EndsWith("/map.txt")));
-    Varnu::CAppActions::Table().showError = showError;
-    SetOpener(nullptr);
-}
-
 TEST_F(WindowTest, DeleteTakesOffTheFileThatWasClickedLast) {
     Compose window(context);
     window.Attach({MakeFile("plan.txt", "plan"), MakeFile("map.txt", "map")});
@@ -905,6 +888,23 @@ TEST_F(WindowTest, ShowsAReplyInBothLooks) {
     }
     for (const std::wstring& name : AccessibleNames(window->GetNativeWindow()))
         EXPECT_THAT(name, Not(EndsWith(L": ")));
+}
+
+// It may have been pasted from a mail, which doesn't open it either.
+TEST_F(WindowTest, AnAttachedProgramIsNotOpened) {
+    Compose window(context);
+    window.Attach({MakeFile("Tour.desktop", "[Desktop Entry]\nExec=x"), MakeFile("map.txt", "map")});
+    std::vector<std::string> opened;
+    SetOpener([&](const std::string& path) { opened.push_back(path); });
+    int told = 0;
+    const auto showError = std::exchange(Varnu::CAppActions::Table().showError, [&](const auto&) { ++told; });
+    const auto files = window["attachment_panel"]->GetRect();
+    for (const int x : {100, 340})
+        DoubleClickAt(window->GetNativeWindow(), files.x + x, files.y + 24);
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 2; }));
+    EXPECT_THAT(opened, ElementsAre(EndsWith("/map.txt")));
+    Varnu::CAppActions::Table().showError = showError;
+    SetOpener(nullptr);
 }
 
 } // namespace

@@ -750,7 +750,7 @@ TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSet
         const auto page = window.Action<IChromeViewAction>("editor", "IChromeViewAction");
         // The text comes late enough to press "Send" before the question.
         page->CallJS("for (const end = Date.now() + 500; Date.now() < end;);");
-        PressKey(ZQ::Types::KeyUp); // the last one
+        PressKey(KeyEnd); // the last one, wherever the mouse lies
         PressKey(ZQ::Types::KeyReturn);
         Click(window["tb_send"]);
         window["subject"]->SetFocus();

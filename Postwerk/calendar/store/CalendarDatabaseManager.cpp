@@ -89,6 +89,7 @@ void CCalendarDatabaseManager::__CheckVersion() {
           {CEMailMeetingBean::GetClassName(), "sequence", " INTEGER DEFAULT -1"},
           {CEMailMeetingBean::GetClassName(), "inviter", " TEXT DEFAULT ''"},
           {CEMailMeetingBean::GetClassName(), "fromothers", " INTEGER DEFAULT 0"},
+          {CEMailMeetingBean::GetClassName(), "invitersince", " INTEGER DEFAULT 0"},
           {CEMailMeetingResponseBean::GetClassName(), "answeredsequence", " INTEGER DEFAULT 0"},
           {CEMailMeetingResponseBean::GetClassName(), "answeredstart", " INTEGER DEFAULT 0"},
           {CEMailMeetingRuleBean::GetClassName(), "clockchanges", " TEXT DEFAULT ''"}})

@@ -23,7 +23,8 @@ void CEMailMeetingBean::TableMetaInfo(IColumnVisitor& visitor) {
         COLUMN(subject) & COLUMN(address) & COLUMN(starttime) & COLUMN(endtime) & COLUMN(organizer) &
         COLUMN(createtime) & COLUMN(summary) & COLUMN(emailrecordid) & COLUMN(alerttime) & COLUMN(alertlead) &
         COLUMN(snoozed) & COLUMN(flag) & COLUMN(bAllDay) & COLUMN(type) & COLUMN(linkEmailId) &
-        COLUMN(rawinfo) & COLUMN(occurrences) & COLUMN(sequence) & COLUMN(inviter) & COLUMN(fromothers);
+        COLUMN(rawinfo) & COLUMN(occurrences) & COLUMN(sequence) & COLUMN(inviter) & COLUMN(fromothers) &
+        COLUMN(invitersince);
 }
 
 void CEMailMeetingResponseBean::TableMetaInfo(IColumnVisitor& visitor) {

@@ -79,7 +79,8 @@ CMeetingIntake::CMeetingIntake(CCalendarDatabaseManager& calendar, const std::st
                                calendar_source_t source)
     : m_calendar(calendar)
     , m_ownAddress(AsciiText::Lower(ownAddress))
-    , m_source(std::move(source)) {}
+    , m_source(std::move(source))
+    , m_since(m_source.liesWithOthers(m_source.mailId) ? 0 : m_source.date.value_or(0)) {}
 
 meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     auto word = CMeetingWord::Read(ics, m_source);
@@ -88,10 +89,17 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     m_id = FindId(*word);
     m_meeting = m_calendar.QueryMeetingBean(m_id);
     const bool wasOn = m_meeting.IsValid() && !IsOff(m_meeting->flag);
+    m_isHeardAnew = !m_meeting.IsValid() && m_id != MeetingIds::UidOf(m_id);
     const meeting_ptr_t told = Hear(*word);
-    if (m_source.isInTrash && !wasOn)
+    if (m_source.isInTrash && (!wasOn || m_isEarlier))
         CalendarChanges::PutInTrash(m_calendar, m_id, m_ownAddress);
     return told;
+}
+
+std::set<std::string> CMeetingIntake::ListUnheard() const {
+    if (!m_isHeardAnew)
+        return {};
+    return {m_speakers.GetSender(), m_meeting->organizer, m_ownAddress};
 }
 
 meeting_ptr_t CMeetingIntake::Hear(CMeetingWord& word) {
@@ -135,11 +143,16 @@ std::string CMeetingIntake::FindId(const CMeetingWord& word) const {
     if (m_calendar.QueryMeetingBean(ownId).IsValid())
         return ownId;
     const meeting_ptr_t known = m_calendar.QueryMeetingBean(uid);
-    if (!known.IsValid() || known->organizer == organizer || organizer.empty() || organizer == m_ownAddress ||
-        word.IsAnswer() || m_source.isJunk)
+    if (!known.IsValid() || known->organizer == organizer || organizer == m_ownAddress || word.IsAnswer() ||
+        m_source.isJunk || (organizer.empty() && !CameBefore(*known.GetBean())))
         return uid;
     const speaker_t speaker = m_speakers.OfStored(*known.GetBean());
     return speaker.standing > standing_t::Attendee && speaker.address != m_speakers.GetSender() ? ownId : uid;
+}
+
+// Who forges a word has the meeting's id from the true one, so they come later.
+bool CMeetingIntake::CameBefore(const CEMailMeetingBean& stored) const {
+    return m_since != 0 && m_since < stored.invitersince;
 }
 
 CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChangedOccurrences& dates) const {
@@ -159,6 +172,7 @@ CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChang
     meeting.emailrecordid = m_source.mailId;
     meeting.inviter = m_speakers.GetSender();
     meeting.fromothers = m_source.liesWithOthers(m_source.mailId);
+    meeting.invitersince = m_since;
     meeting.alertlead =
         LeadOf(event, word.IsWrittenHere() || m_source.context.type == meeting_type_appointment);
     meeting.alerttime = meeting.alertlead ? ReminderTimes::First(meeting.starttime, meeting.alertlead) : 0;
@@ -292,9 +306,22 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     const CEMailMeetingBean& stored = *m_meeting.GetBean();
     const std::partial_ordering weight =
         m_speakers.OfText(word.GetOrganizer(), stored) <=> m_speakers.OfStored(stored);
-    if (!(weight >= 0) && !BringsTheirSeries(word))
-        return;
-    m_isOverruled = weight > 0;
+    if (!(weight >= 0)) {
+        const bool isSinceKnown = stored.invitersince != 0;
+        m_isEarlier = !(weight < 0) && word.GetKind() != word_kind_t::Other && CameBefore(stored);
+        m_isHeardAnew = m_isEarlier || ((weight < 0 || !isSinceKnown) && BringsTheirSeries(word));
+        if (!m_isHeardAnew)
+            return;
+    }
+    m_isOverruled = weight > 0 || m_isEarlier;
+    if (m_isEarlier) {
+        m_meeting->createtime = kDatesOnly; // so whatever this word tells of replaces it
+        m_meeting->sequence = -1;
+    } else if (weight == 0) {
+        m_since = std::min(m_since, stored.invitersince);
+        if (std::exchange(m_meeting->invitersince, m_since) != m_since)
+            m_meeting.Update();
+    }
     const bool isOfSameMail =
         m_source.mailId != stored.emailrecordid && m_source.copies.contains(stored.emailrecordid);
     if (isOfSameMail && !m_isOverruled)
@@ -432,6 +459,7 @@ void CMeetingIntake::HearOfWhole(const CMeetingWord& word) {
     // A mail that was moved comes as a new one. What the person has done since stays.
     if (m_source.mailId != 0 && IsSameMessage(said, *m_meeting.GetBean()) && HasRuleOf(word)) {
         m_meeting->inviter = m_speakers.GetSender();
+        m_meeting->invitersince = m_since;
         if (!m_source.guests.empty()) // another may have become known since
             AttendeesOf(word).Follow(true);
         return MoveToMail();
@@ -456,7 +484,7 @@ void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
         !m_isOverruled && !countsMore && m_source.mailId != 0 && said.createtime < m_meeting->createtime;
     const bool isChanged = !isOlder && word.GetKind() != word_kind_t::Other;
     if (isChanged) {
-        if (word.GetKind() == word_kind_t::Cancellation)
+        if (word.GetKind() == word_kind_t::Cancellation && !m_isEarlier)
             Cancel(said);
         else
             TakeOver(said, HasRuleOf(word));
@@ -490,6 +518,7 @@ void CMeetingIntake::Cancel(const CEMailMeetingBean& said) {
     m_meeting->emailrecordid = said.emailrecordid;
     m_meeting->inviter = said.inviter;
     m_meeting->fromothers = said.fromothers;
+    m_meeting->invitersince = said.invitersince;
     if (!said.organizer.empty())
         m_meeting->organizer = said.organizer;
     m_meeting->createtime = said.createtime; // an update from before it may still come

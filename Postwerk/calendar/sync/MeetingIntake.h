@@ -7,7 +7,8 @@ namespace Varnu::PluginNS {
 // Turns one iCalendar text into a meeting's rows, as far as its speaker's word counts. Write loop.
 //
 // Of two words on a meeting this one wins:
-// 1. That of whoever stands higher (MeetingSpeaker.h), whatever its age. An attendee's says nothing but the
+// 1. That of whoever stands higher (MeetingSpeaker.h), whatever its age. Of two who both speak in the
+//    organizer's name, that of whoever's first mail came earlier. An attendee's says nothing but the
 //    answer, and one in Junk is only good for a meeting that nothing else tells of. One in the trash
 //    counts as it did before it was thrown away, but puts nothing into the calendar.
 // 2. Of the same speaker's, that with the higher number, where the organizer's program counts, and then the
@@ -22,11 +23,14 @@ public:
 
     // The stored meeting; not valid when the text holds no readable event.
     EMailNS::meeting_ptr_t Store(const std::string& ics);
+    // Whose other mails on the meeting are to be read again: before this text, they may have changed nothing.
+    std::set<std::string> ListUnheard() const;
 
 private:
     EMailNS::meeting_ptr_t Hear(CMeetingWord& word);
     bool IsFromOthers() const; // whether others can put mail where the stored word's lies
     std::string FindId(const CMeetingWord& word) const;
+    bool CameBefore(const EMailNS::CEMailMeetingBean& stored) const;
     EMailNS::CEMailMeetingBean MakeRow(const CMeetingWord& word, const CChangedOccurrences& dates) const;
     std::string FindOrganizer(const CMeetingWord& word) const;
     CMeetingAttendees AttendeesOf(const CMeetingWord& word);
@@ -63,7 +67,10 @@ private:
     const CMeetingSpeakers m_speakers{m_ownAddress, m_source};
     std::string m_id;
     EMailNS::meeting_ptr_t m_meeting;
-    bool m_isOverruled = false; // by the word of somebody who stands higher than who has told of it before
+    int m_since; // when the speaker's first mail on it came, by the server's clock; 0: nobody knows
+    bool m_isOverruled = false; // by the word of somebody who counts more than who has told of it before
+    bool m_isEarlier = false;   // that is so because their first mail came earlier
+    bool m_isHeardAnew = false;
 };
 
 } // namespace Varnu::PluginNS

@@ -8,7 +8,7 @@
 #include <set>
 
 // Whose word about a meeting counts: that of whoever stands higher does, whatever its age. Between equals
-// only the same speaker's does, and the newer one.
+// only the same speaker's does, and the newer one. Of two deputies it is whoever came first.
 namespace Varnu::PluginNS {
 
 enum class standing_t {

@@ -11,6 +11,7 @@
 #include "tests/Postwerk/sync/WriterFixture.h"
 
 #include <boost/algorithm/string/replace.hpp>
+#include <numeric>
 
 namespace {
 
@@ -526,6 +527,90 @@ TEST_F(Meetings, ASeriesByAnAssistantStandsAlsoWhenTheOrganizerMovesADateOfIt) {
                 ElementsAre(kStart, kStart + 8 * kDay, kStart + 14 * kDay));
     Receive(3, Calendar("CANCEL", ""), "carl@example.org");
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
+// Whoever forges has its id from the true one. A new device reads the newest mail first, or folder by folder.
+TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsReadFirst) {
+    struct mail_t {
+        std::string from, method, lines, organizer = "ann";
+    };
+    const std::string plan = kTimes + "SUMMARY:Plan\n" + kMe, series = plan + "RRULE:FREQ=DAILY;COUNT=3\n",
+                      day = "RECURRENCE-ID:19970702T200000Z\n" + kMe,
+                      forged = "SEQUENCE:9\nDTSTART:19970709T200000Z\nSUMMARY:Forged\n" + kMe,
+                      declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
+    const auto movedTo = [](const std::string& date) { return "DTSTART:199707" + date + "T200000Z\n"; };
+    const std::tuple<std::string, std::vector<mail_t>> stories[] = {
+        {"Plan by service 1 ", {{"service", "REQUEST", plan}, {"carl", "CANCEL", kTimes + kMe}}},
+        {"Moved by service 1 ",
+         {{"service", "REQUEST", plan},
+          {"carl", "REQUEST", forged},
+          {"service", "REQUEST", plan + "SUMMARY:Moved\n"}}},
+        {"", {{"service", "REQUEST", plan}, {"carl", "REQUEST", forged}, {"service", "CANCEL", kMe}}},
+        {"", {{"service", "REQUEST", plan}, {"carl", "REQUEST", forged}, {"me", "REPLY", plan + declined}}},
+        {"",
+         {{"service", "REQUEST", plan},
+          {"carl", "CANCEL", kMe},
+          {"carl", "CANCEL", kMe, "carl"},
+          {"service", "CANCEL", kMe}}},
+        // Single days
+        {"Plan by service 1 2 3 ", {{"service", "REQUEST", series}, {"carl", "CANCEL", day}}},
+        {"Plan by service 1 3 5 ",
+         {{"service", "REQUEST", series},
+          {"carl", "REQUEST", day + movedTo("09")},
+          {"service", "REQUEST", day + movedTo("05")}}},
+        {"Plan by service 1 3 ",
+         {{"service", "REQUEST", series}, {"carl", "REQUEST", forged}, {"ann", "CANCEL", day}}},
+        {"Day by service 5 ",
+         {{"service", "REQUEST", day + movedTo("05") + "SUMMARY:Day\n"}, {"carl", "REQUEST", forged}}},
+        // Tickets, which name no organizer
+        {"Moved by service 1 ",
+         {{"service", "", plan, ""},
+          {"carl", "", forged, ""},
+          {"service", "", plan + "SUMMARY:Moved\n", ""}}},
+        {"Forged by carl 9 Moved by service 1 ",
+         {{"service", "", plan, ""},
+          {"carl", "", forged, "carl"},
+          {"service", "", plan + "SUMMARY:Moved\n", ""}}}};
+    unsigned last = 0;
+    std::map<int, std::string> texts; // by mail
+    for (const auto& [expected, mails] : stories) {
+        std::vector<unsigned> order(mails.size());
+        std::iota(order.begin(), order.end(), 0);
+        do {
+            const std::string id = "m" + std::to_string(last) + ".";
+            for (const unsigned number : order) {
+                const auto& [from, method, lines, organizer] = mails[number];
+                const std::string ics = boost::replace_all_copy(
+                    Calendar(method, lines, id), "ORGANIZER:mailto:Ann@example.org\r\n",
+                    organizer.empty() ? "" : "ORGANIZER:mailto:" + organizer + "@example.org\r\n");
+                Receive(last + number + 1, ics, from + "@example.org", from == "me" ? m_sent : m_inbox);
+                texts[std::stoi(Sql("select max(contentid) from emailContentBean_t").at(0))] = ics;
+            }
+            last += 10;
+            for (std::size_t missing = 1; missing != 0; Settle()) // the server has the texts
+                Writer().ASyncFindMissingMeetings([&](const auto& parts) {
+                    missing = parts.size();
+                    for (const auto& part : parts)
+                        Writer().ASyncCalendarSaved(
+                            part->contentid, part->m_key,
+                            boost::make_shared<std::string>(texts.at(part->contentid)));
+                });
+            std::string shown;
+            for (const std::string& row :
+                 Query("select meetingid, subject || ' by ' || replace(inviter, '@example.org', '') from "
+                       "emailMeetingBean_t where flag = 0 and meetingid like '" +
+                       id + "%' order by 2")) {
+                const std::size_t end = row.find('|');
+                shown += row.substr(end + 1) + " ";
+                for (const int start : m_account.Services()
+                                           .MeetingManager()
+                                           ->GetMeeting(row.substr(0, end))
+                                           ->GetStartTimes(0, INT_MAX))
+                    shown += std::to_string((start - kStart) / 86400 + 1) + " ";
+            }
+            EXPECT_EQ(shown, expected) << "in the order " << testing::PrintToString(order);
+        } while (std::ranges::next_permutation(order).found);
+    }
 }
 
 // An attendee, who knows its id, sends another series with a date that is moved.
@@ -1446,6 +1531,7 @@ TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
          {"emailMeetingBean_t drop column alertlead", "emailMeetingBean_t drop column snoozed",
           "emailMeetingBean_t drop column occurrences", "emailMeetingBean_t drop column sequence",
           "emailMeetingBean_t drop column inviter", "emailMeetingBean_t drop column fromothers",
+          "emailMeetingBean_t drop column invitersince",
           "emailMeetingResponseBean_t drop column answeredsequence",
           "emailMeetingResponseBean_t drop column answeredstart",
           "emailMeetingRuleBean_t drop column clockchanges"})

@@ -144,7 +144,8 @@ CREATE TABLE emailMeetingBean_t(
     occurrences TEXT,
     sequence INTEGER,
     inviter TEXT,
-    fromothers INTEGER);
+    fromothers INTEGER,
+    invitersince INTEGER);
 CREATE TABLE emailMeetingResponseBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,
     email TEXT,

@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/writer/WriteTask.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "Postwerk/calendar/sync/MeetingIntake.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -26,6 +27,10 @@ bool LiesOnlyInSent(CEMailDatabaseManager& database, CEMailContentBean& mail) {
         const auto folder = database.GetFolder(link->folderId);
         return folder.IsValid() && folder->m_folderType == folder_sent;
     });
+}
+
+std::string SenderOf(const CEMailContentBean& mail) {
+    return AsciiText::Lower(EMailAddressMetaInfo(mail.m_from).GetEMail());
 }
 
 } // namespace
@@ -124,6 +129,23 @@ void write_task_t::FetchInvitations() {
     });
 }
 
+// They may have been taken for another's meeting with the same UID.
+void write_task_t::ReadInvitationsAgain(const std::string& meetingId, const std::set<std::string>& senders,
+                                        int exceptMail) {
+    const std::set<std::string> ids{meetingId, MeetingIds::UidOf(meetingId)};
+    for (const std::string& id : ids)
+        for (const auto& mail : m_database->QueryEmailsByMeetingId(id)) {
+            if (mail->contentid == exceptMail || !senders.contains(SenderOf(*mail.GetBean())))
+                continue;
+            for (auto& part : m_database->QueryEMailPartList(mail->contentid))
+                if (part->beantype == kCalendarPart && ids.contains(part->meetingid)) {
+                    part->meetingid.clear();
+                    part.Update();
+                }
+        }
+    FetchInvitations();
+}
+
 // Where the server has labels, what each has got of an individual mail is a mail of its own.
 void write_task_t::JoinIndividualCopies(const std::string& messageId, const std::string& ownAddress,
                                         calendar_source_t& source) {
@@ -152,8 +174,7 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
     const std::string ownAddress = GetOwnAddress(*m_services->GetContext());
     const auto senderOf = [this](int id) {
         const auto mail = m_database->GetEMailContent(id);
-        return mail.IsValid() ? std::optional(AsciiText::Lower(EMailAddressMetaInfo(mail->m_from).GetEMail()))
-                              : std::nullopt;
+        return mail.IsValid() ? std::optional(SenderOf(*mail.GetBean())) : std::nullopt;
     };
     const auto liesWithOthers = [this](int id) {
         auto mail = m_database->GetEMailContent(id);
@@ -179,8 +200,13 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
     }
     const auto calendar = m_services->CalendarDatabaseWriteManager();
     meeting_ptr_t meeting;
-    calendar->InTransaction([&] { meeting = CMeetingIntake(*calendar, ownAddress, source).Store(ics); });
-    return meeting.IsValid() ? meeting->meetingid : "";
+    CMeetingIntake intake(*calendar, ownAddress, source);
+    calendar->InTransaction([&] { meeting = intake.Store(ics); });
+    if (!meeting.IsValid())
+        return "";
+    if (const std::set<std::string> unheard = intake.ListUnheard(); !unheard.empty())
+        ReadInvitationsAgain(meeting->meetingid, unheard, mailId);
+    return meeting->meetingid;
 }
 
 } // namespace Varnu::PluginNS

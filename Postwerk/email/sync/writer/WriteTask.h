@@ -58,6 +58,8 @@ private:
     void UpdateDerivedColumns();
     void JoinIndividualCopies(const std::string& messageId, const std::string& ownAddress,
                               calendar_source_t& source);
+    void ReadInvitationsAgain(const std::string& meetingId, const std::set<std::string>& senders,
+                              int exceptMail);
 
     const boost::shared_ptr<CApplicationResource> m_services;
     const boost::shared_ptr<EMailNS::CEMailDatabaseManager> m_database;

@@ -307,6 +307,60 @@ TEST_F(Intake, NoMailMakesOneOfAllConversationsWhoseFirstMailsAreMissing) {
     EXPECT_THAT(Conversations(), ElementsAre("party stranger", "plan", "trip"));
 }
 
+// A new device reads the folders in any order, and an answer mostly before what it answers.
+TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
+    struct told_t {
+        std::string name;
+        std::vector<std::string> references = {};
+    };
+    const std::tuple<const char*, std::vector<told_t>, std::size_t> cases[] = {
+        {"all ancestors are named", {{"a"}, {"b", {"a"}}, {"c", {"a", "b"}}, {"d", {"a", "b", "c"}}}, 1},
+        {"only the answered mail is named", {{"a"}, {"b", {"a"}}, {"c", {"b"}}, {"d", {"c"}}}, 1},
+        {"by some programs", {{"a"}, {"b", {"a"}}, {"c", {"b"}}, {"d", {"b", "c"}}}, 1},
+        {"the first are cut off", {{"a"}, {"b", {"a"}}, {"c", {"a", "b"}}, {"d", {"b", "c"}}}, 1},
+        {"those in the middle are cut out", {{"a"}, {"b", {"a"}}, {"c", {"a", "b"}}, {"d", {"a", "c"}}}, 1},
+        {"branches", {{"a"}, {"b", {"a"}}, {"c", {"a"}}, {"d", {"a", "c"}}}, 1},
+        {"the first mail is gone", {{"b", {"a"}}, {"c", {"a"}}, {"d", {"a", "c"}}, {"e", {"a", "b"}}}, 1},
+        {"a later mail is gone", {{"a"}, {"b", {"a"}}, {"d", {"a", "b", "c"}}, {"e", {"a", "b", "c"}}}, 1},
+        {"answers to an individual mail",
+         {{"a", {"qzt_each.a"}}, {"b", {"a"}}, {"c", {"qzt_each.a", "a"}}, {"d", {"a", "b"}}},
+         1},
+        {"a stranger names all", {{"a"}, {"b"}, {"c"}, {"stranger", {"a", "b", "c"}}}, 3},
+        {"and is answered", {{"a"}, {"b"}, {"stranger", {"a", "b"}}, {"d", {"a", "b", "stranger"}}}, 2},
+        {"a stranger names what others have answered",
+         {{"b", {"a"}}, {"d", {"c"}}, {"f", {"e"}}, {"stranger", {"a", "c", "e"}}},
+         3},
+    };
+    const int team = AddFolderOfOthers("Team");
+    unsigned uid = 0;
+    for (const auto& [what, mails, count] : cases) {
+        std::vector<std::size_t> order(mails.size());
+        std::iota(order.begin(), order.end(), 0);
+        do {
+            for (const int folder : {m_inbox, team}) {
+                const std::string run = std::to_string(uid += 10) + " ";
+                std::string read;
+                std::vector<Mail> batch;
+                for (const std::size_t index : order) {
+                    auto [name, references] = mails[index];
+                    for (std::string& reference : references)
+                        reference.insert(0, run);
+                    batch.push_back({uid + static_cast<unsigned>(index), run + name, 1, references});
+                    read += " " + name;
+                    if (folder == team) // one by one
+                        Store(folder, std::exchange(batch, {}));
+                }
+                Store(folder, batch);
+                EXPECT_THAT(
+                    Sql("select count(distinct groupid) from emailContentBean_t where m_subject like '" +
+                        run + "%'"),
+                    ElementsAre(std::to_string(count)))
+                    << what << ", read as" << read;
+            }
+        } while (std::ranges::next_permutation(order).found);
+    }
+}
+
 TEST_F(Intake, AMailThatNamesAllOfALongConversationAndAnotherOneIsStoredInTime) {
     constexpr unsigned kCount = 1000;
     std::vector<Mail> talk{{1, "first", 1}, {2, "other", 1}};
@@ -334,8 +388,12 @@ TEST_F(Intake, ConversationsAreTheConnectedMailsOfARandomForest) {
         Mail& mail = mails.emplace_back(Mail{i + 1, std::to_string(i), static_cast<int>(random() % 2 * 5)});
         const unsigned parent = i == 0 || random() % 8 == 0 ? i : random() % i;
         root[i] = parent == i ? i : root[parent];
-        if (parent != i)
-            mail.references = {std::to_string(parent)};
+        if (parent == i)
+            continue;
+        mail.references = mails[parent].references;
+        mail.references.push_back(std::to_string(parent));
+        mail.references.erase(mail.references.begin(),
+                              mail.references.end() - 1 - random() % mail.references.size());
     }
     std::ranges::shuffle(mails, random);
     for (auto batch = mails.begin(); batch != mails.end(); batch += 100)

@@ -2,6 +2,9 @@
 
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 
+#include <boost/algorithm/string/classification.hpp>
+#include <boost/algorithm/string/split.hpp>
+
 #include <algorithm>
 #include <map>
 #include <ranges>
@@ -25,34 +28,6 @@ const std::string kWithOthers = "\n";
 bool HoldsWritten(CEMailDatabaseManager& database, int folderId) {
     const auto folder = database.GetFolder(folderId);
     return folder.IsValid() && (folder->m_folderType == folder_sent || folder->m_folderType == folder_drafts);
-}
-
-// Those that a mail shows to be one. Of the mails that are stored, and of those that are missing, only the
-// nearest counts: a stranger could name mails of many conversations, which would then be thrown away with
-// his.
-std::set<int> FindJoined(CEMailDatabaseManager& database, const std::string& ownId,
-                         const std::vector<std::pair<std::string, int>>& owned) {
-    std::set<int> all;
-    for (const auto& [reference, groupId] : owned)
-        all.insert(groupId);
-    if (all.size() < 2)
-        return all;
-    std::set<int> joined;
-    std::map<int, std::set<std::string>> stored; // message ids by conversation; a mail may name a thousand
-    const auto isStored = [&](const std::string& reference, int groupId) {
-        const auto [entry, isNew] = stored.try_emplace(groupId);
-        if (isNew)
-            for (const auto& mail : database.GetEMailListByGroupId(groupId))
-                entry->second.insert(mail->m_messageID);
-        return entry->second.contains(reference);
-    };
-    bool hasStored = false, hasMissing = false;
-    for (const auto& [reference, groupId] : owned)
-        if (!joined.contains(groupId) &&
-            (reference == ownId ||
-             !std::exchange(isStored(reference, groupId) ? hasStored : hasMissing, true)))
-            joined.insert(groupId);
-    return joined;
 }
 
 void SetLatest(CEMailGroupReadBean& group, const CEMailContentBean& mail) {
@@ -122,11 +97,11 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
     for (const std::string& reference : references | std::views::reverse) {
         if (reference.empty())
             continue;
-        if (const int owner = FindOwner(side + reference))
+        if (const int owner = FindTied(side, reference))
             owned.emplace_back(reference, owner);
         else
             unowned.insert(side + reference);
-        if (const int owner = m_hasOthers ? FindOwner(otherSide + reference) : 0)
+        if (const int owner = m_hasOthers ? FindTied(otherSide, reference) : 0)
             beyond.emplace_back(reference, owner);
     }
     if (m_isOfOthers)
@@ -137,7 +112,8 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
     else if (m_hasOthers)
         ChooseSide(references, date, owned, beyond);
     owned.insert(owned.end(), beyond.begin(), beyond.end());
-    const std::set<int> groupIds = FindJoined(m_database, references.empty() ? "" : references.back(), owned);
+    const std::string ownId = references.empty() ? "" : references.back();
+    const std::set<int> groupIds = FindJoined(ownId, owned);
     const int targetId = groupIds.empty() ? __CreateNewGroupBean() : *groupIds.begin();
     for (const int groupId : groupIds) {
         if (groupId != targetId)
@@ -147,9 +123,17 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
         if (date < known->second.date)
             known->second = {date, m_isWritten && references.size() > 1, known->second.isShared};
     for (const std::string& reference : unowned) {
-        m_database.CreateEMailRefId(reference, targetId);
-        m_owners[reference] = targetId;
+        int& owner = m_owners[reference];
+        if (owner == 0) {
+            m_database.CreateEMailRefId(reference, targetId);
+        } else if (owner != targetId) { // nothing else ties the mail to that one
+            auto known = m_database.GetOrCreateEMailRefId(reference, targetId);
+            known->groupid = targetId;
+            known.Update();
+        }
+        owner = targetId;
     }
+    TiesOf(targetId).Add(ownId, references);
     return targetId;
 }
 
@@ -164,6 +148,77 @@ int CConversationIntake::FindOwner(const std::string& reference) {
             owner->second = row->groupid;
     }
     return owner->second;
+}
+
+// The conversation that the message id ties a mail to.
+int CConversationIntake::FindTied(const std::string& side, const std::string& reference) {
+    const int owner = FindOwner(side + reference);
+    return owner != 0 && TiesOf(owner).Contain(reference) ? owner : 0;
+}
+
+CConversationIntake::ties_t& CConversationIntake::TiesOf(int groupId) {
+    const auto [entry, isNew] = m_ties.try_emplace(groupId);
+    if (!isNew)
+        return entry->second;
+    ties_t& ties = entry->second;
+    const auto mails = m_database.GetEMailListByGroupId(groupId); // the latest first
+    for (const auto& mail : mails | std::views::reverse) {
+        const std::string& all = mail->m_references;
+        std::vector<std::string> references{all.substr(all.rfind(';') + 1)};
+        if (!ties.stored.contains(references.front())) // as it mostly is; there may be a thousand
+            boost::split(references, all, boost::is_any_of(";"));
+        ties.Add(mail->m_messageID, references);
+    }
+    return ties;
+}
+
+bool CConversationIntake::ties_t::Contain(const std::string& id) const {
+    return stored.contains(id) ||
+           std::ranges::any_of(missing, [&](const auto& shared) { return shared.contains(id); });
+}
+
+void CConversationIntake::ties_t::Add(const std::string& id, const std::vector<std::string>& references) {
+    std::erase_if(missing, [&](const auto& shared) { return shared.contains(id); });
+    const auto isStored = [&](const std::string& reference) { return stored.contains(reference); };
+    const bool isTied = std::ranges::any_of(references | std::views::reverse, isStored);
+    stored.insert(id);
+    if (isTied)
+        return;
+    std::set<std::string> named(references.begin(), references.end());
+    named.erase("");
+    named.erase(id);
+    bool isShared = named.empty();
+    for (auto& shared : missing) {
+        std::set<std::string> both;
+        std::ranges::set_intersection(shared, named, std::inserter(both, both.end()));
+        if (both.empty())
+            continue;
+        shared = std::move(both);
+        isShared = true;
+    }
+    if (!isShared)
+        missing.push_back(std::move(named));
+}
+
+void CConversationIntake::ties_t::Join(const ties_t& other) {
+    stored.insert(other.stored.begin(), other.stored.end());
+    missing.insert(missing.end(), other.missing.begin(), other.missing.end());
+    std::erase_if(missing, [&](const auto& shared) {
+        return std::ranges::any_of(shared, [&](const auto& id) { return stored.contains(id); });
+    });
+}
+
+// Those that a mail shows to be one. Of the mails that are stored, and of those that are missing, only the
+// nearest counts: a stranger could name mails of many conversations, which would then be thrown away with
+// his.
+std::set<int> CConversationIntake::FindJoined(const std::string& ownId, const std::vector<owned_t>& owned) {
+    std::set<int> joined;
+    bool hasStored = false, hasMissing = false;
+    for (const auto& [reference, groupId] : owned)
+        if (reference == ownId ||
+            !std::exchange(TiesOf(groupId).stored.contains(reference) ? hasStored : hasMissing, true))
+            joined.insert(groupId);
+    return joined;
 }
 
 // An answer goes to what folders of others hold unless it names a conversation of the person's own that began
@@ -225,6 +280,8 @@ void CConversationIntake::PartFromOthers(int groupId) {
         m_owners[known->refid] = known->groupid = newId;
         known.Update();
     }
+    m_ties.erase(groupId);
+    m_ties.erase(newId);
     __UpdateGroupInfo(groupId);
     __UpdateGroupInfo(newId);
 }
@@ -233,12 +290,17 @@ int CConversationIntake::__CreateNewGroupBean() {
     const group_ptr_t group = m_database.CreateEMailGroup();
     group->m_num = 0; // Add counts its first mail
     m_held[group->groupid] = group;
+    m_ties[group->groupid] = {};
     return group->groupid;
 }
 
 void CConversationIntake::Merge(int groupId, int targetId, std::set<std::string>& unowned) {
-    for (const auto& reference : m_database.GetRefIdList(groupId))
+    for (const auto& reference : m_database.GetRefIdList(groupId)) {
         unowned.insert(reference->refid);
+        m_owners[reference->refid] = 0; // it goes with its conversation
+    }
+    TiesOf(targetId).Join(TiesOf(groupId));
+    m_ties.erase(groupId);
     for (auto& mail : m_database.GetEMailListByGroupId(groupId)) {
         mail->groupid = targetId;
         mail.Update();

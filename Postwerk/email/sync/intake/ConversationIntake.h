@@ -3,6 +3,7 @@
 #include "Postwerk/email/store/EMailDatabaseManager.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 namespace Varnu::PluginNS {
 
@@ -42,6 +43,18 @@ private:
     using group_ptr_t = EMailNS::BeanPointerT<EMailNS::CEMailGroupBean>;
     using owned_t = std::pair<std::string, int>; // a message id and its conversation
 
+    // The message ids by which other mail belongs to a conversation.
+    struct ties_t {
+        std::unordered_set<std::string> stored;
+        // Of missing mails. What names only these shares a set with others alike, which holds what they all
+        // name: a stranger's mail may name many, and takes no more than one conversation along.
+        std::vector<std::set<std::string>> missing;
+
+        bool Contain(const std::string& id) const;
+        void Add(const std::string& id, const std::vector<std::string>& references);
+        void Join(const ties_t& other);
+    };
+
     static constexpr unsigned kNever = -1;
     // Of what lies in folders of the person's own.
     struct beginning_t {
@@ -51,6 +64,9 @@ private:
     };
 
     int FindOwner(const std::string& reference);
+    int FindTied(const std::string& side, const std::string& reference);
+    ties_t& TiesOf(int groupId);
+    std::set<int> FindJoined(const std::string& ownId, const std::vector<owned_t>& owned);
     void ChooseSide(const std::vector<std::string>& references, unsigned date,
                     const std::vector<owned_t>& owned, std::vector<owned_t>& beyond);
     beginning_t& BeginningOf(int groupId);
@@ -64,6 +80,7 @@ private:
     std::map<int, group_ptr_t> m_held;
     std::set<int> m_toRecompute;
     std::map<int, beginning_t> m_beginnings;
+    std::unordered_map<int, ties_t> m_ties;
     std::unordered_map<std::string, int> m_owners; // of the message ids seen so far
 };
 

@@ -80,7 +80,7 @@ function holdBackUnseen(body, selection, pullsOut) {
 // Of the web. A new mail fetches what is copied or dragged into it, which would tell the sender that the address is read.
 function picturesTakenBy(body, selection, event) {
     return [...body.querySelectorAll('img[src^="http" i]')]
-        .filter(picture => picture === event?.target || selection.containsNode(picture, true));
+        .filter(picture => event?.target.contains(picture) || selection.containsNode(picture, true));
 }
 
 function holdBackPictures(body, selection) {

@@ -121,27 +121,28 @@ TEST_F(HostileMail, GetsNoOtherPictureOfTheModuleByARedirection) {
 TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
     const int junk = account.AddFolder("Junk", folder_junk);
     const std::string url = web.Url("/picture");
-    const int mail =
-        account.AddMail({.folderId = junk,
-                         .flags = 1,
-                         .text = Html("<img src=\"" + url + "\"><table background=\"" + url +
-                                      "\"><tr><td style=\"background:url(&quot;" + url +
-                                      "&quot;)\">words</td></tr></table><style>td{background:url(\"" + url +
-                                      "\")}</style>")});
+    const int mail = account.AddMail(
+        {.folderId = junk,
+         .flags = 1,
+         .text = Html(
+             "<a href=\"mailto:ann@example.org\"><img src=\"" + url + "\">a parcel</a><table background=\"" +
+             url + "\"><tr><td style=\"background:url(&quot;" + url +
+             "&quot;)\">words</td></tr></table><style>td{background:url(\"" + url + "\")}</style>")});
     const std::string picture = "(({dataset, complete, naturalWidth}) => !dataset.src && complete && "
                                 "naturalWidth)(frames()[0].images[0])";
     pane.ShowMail(mail, junk);
     EXPECT_TRUE(pane.page.Becomes(picture, "0"));
     // What is copied or dragged into a new mail is fetched there.
     pane.page.Eval("frames()[0].getSelection().selectAllChildren(frames()[0].body)");
-    const auto tell = [&](const std::string& event) {
-        return pane.page.Eval("(picture => picture.dispatchEvent(new Event('" + event +
-                              "', {bubbles: true, cancelable: true})) + ' ' + picture.src)"
-                              "(frames()[0].images[0])");
+    const auto tell = [&](const std::string& event, const std::string& target = "images[0]") {
+        return pane.page.Eval("frames()[0]." + target + ".dispatchEvent(new Event('" + event +
+                              "', {bubbles: true, cancelable: true})) + ' ' + frames()[0].images[0].src");
     };
     EXPECT_EQ(tell("copy"), "true data:,");
     EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0].src", url));
     EXPECT_EQ(tell("dragstart"), "false " + url);
+    pane.page.Eval("frames()[0].getSelection().empty()");
+    EXPECT_EQ(tell("dragstart", "links[0]"), "false " + url);
     const auto stored = account.Services().EMailInfoManager()->GetEMail(mail);
     const Paper paper(account.Context(), mail);
     EXPECT_TRUE(paper.page.Becomes("document.images[0]?.complete"));

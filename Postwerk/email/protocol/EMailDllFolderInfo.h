@@ -22,6 +22,7 @@ struct EMailDllFolderInfo {
     std::string name;
     bool selectable = true;
     int boxType = 0;         // 0 normal, 1 inbox, 2 sent, 3 all mail, 4 trash, 5 junk, 7 drafts
+    int kind = 0;            // the same, or 4 or 5 for another trash or junk folder and what lies below one
     bool isOfOthers = false; // other users of the server can fill it, too
     bool isArchive = false;  // "\\All" may be a view of all folders, which takes no mail
     std::uint64_t validUID = 0;

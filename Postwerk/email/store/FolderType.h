@@ -15,4 +15,8 @@ enum folder_type_t : int {
     folder_hidden,
 };
 
+constexpr bool IsBinType(int type) {
+    return type == folder_trash || type == folder_junk;
+}
+
 } // namespace Varnu::PluginNS

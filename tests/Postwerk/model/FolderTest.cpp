@@ -161,6 +161,32 @@ TEST(SystemFolders, AreNoneOfOthers) {
     EXPECT_THAT(Each(folders, &EMailDllFolderInfo::boxType), ElementsAre(0, folder_trash, 0));
 }
 
+// What lies there is nobody's word, whichever of them the person's own mail is thrown into.
+TEST(SystemFolders, EveryOtherSpamAndTrashFolderIsOfTheSameKind) {
+    const std::tuple<const char*, const char*, int> cases[] = {{"INBOX", "", folder_inbox},
+                                                               {"Junk", "\\Junk", folder_junk},
+                                                               {"Filtered", "\\Junk", folder_junk},
+                                                               {"Filtered/2026", "", folder_junk},
+                                                               {"INBOX/SPAM", "", folder_junk},
+                                                               {"Trash", "\\Trash", folder_trash},
+                                                               {"carol/Bin 2", "\\Trash", folder_trash},
+                                                               {"Deleted Items/Work", "", folder_trash},
+                                                               {"Trash/Sent", "\\Sent", folder_sent},
+                                                               {"Junkyard", "", folder_normal}};
+    std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;
+    for (const auto& [name, mark, kind] : cases) {
+        folders.push_back(boost::make_shared<EMailDllFolderInfo>(name, mark));
+        folders.back()->delimiter = "/";
+        folders.back()->isOfOthers = std::string(name).starts_with("carol");
+    }
+    CEMailSystemFolderBuilder builder;
+    builder.SetEMailProvider("");
+    builder.Build(folders);
+    for (std::size_t i = 0; const auto& [name, mark, kind] : cases)
+        EXPECT_EQ(folders[i++]->kind, kind) << name;
+    EXPECT_EQ(std::ranges::count(folders, folder_junk, &EMailDllFolderInfo::boxType), 1);
+}
+
 // Mail can't be moved into a view of all folders.
 TEST(SystemFolders, AnArchiveIsTakenBeforeAViewOfAllMail) {
     for (const bool hasArchive : {true, false}) {

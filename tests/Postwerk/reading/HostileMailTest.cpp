@@ -160,9 +160,9 @@ TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
     const int below = account.AddFolder("Trash/Old"),
               other = account.AddFolder("INBOX/Spam"); // by another program
     account.Write([&](auto& store) {
-        for (const int id : {below, other}) {
+        for (const auto& [id, kind] : {std::pair(below, folder_trash), {other, folder_junk}}) {
             auto folder = store.GetFolder(id);
-            folder->m_folderDelimiter = "/";
+            folder->SetKind(kind);
             folder.Update();
         }
     });

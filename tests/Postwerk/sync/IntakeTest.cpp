@@ -190,6 +190,36 @@ TEST_F(Intake, JunkJoinsNoConversation) {
     EXPECT_THAT(Conversations(), ElementsAre("answer to the stranger stranger", "party", "plan", "plan"));
 }
 
+// Another program's filter has put it there.
+TEST_F(Intake, SpamInASecondFolderJoinsNoConversationAndIsNobodysLatestMail) {
+    auto ids = ListFolders({"INBOX/Spam", "Junk/Old", "Deleted Items"});
+    Store(m_inbox, {{1, "plan"}});
+    for (unsigned uid = 2; const char* name : {"INBOX/Spam", "Junk/Old"})
+        Store(ids[name], {{uid++, name, 0, {"plan"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("INBOX/Spam", "Junk/Old", "plan"));
+    Store(ids["Deleted Items"], {{4, "old"}});
+    const auto latest = [this] {
+        return Sql("select m_subject, m_unseencount from emailPureAddressBean_t join emailContentBean_t "
+                   "on contentid = m_latestemailId");
+    };
+    EXPECT_THAT(latest(), ElementsAre("plan|1"));
+    Store(m_inbox, {{5, "later"}});
+    Writer().AsyncMailsGone(m_inbox, 0, {5}, {}); // its sender is counted anew
+    EXPECT_THAT(latest(), ElementsAre("plan|1"));
+}
+
+// A folder that is renamed elsewhere keeps its mail.
+TEST_F(Intake, AFolderIsSpamOnlyAsLongAsItIsCalledSo) {
+    const auto isJoined = [this](const std::string& name, unsigned uid) {
+        Store(ListFolders({name})[name], {{uid, std::to_string(uid), 1, {"plan"}}});
+        return Sql("select count(*) from emailContentBean_t where groupid = 1").at(0);
+    };
+    Store(m_inbox, {{1, "plan"}});
+    EXPECT_EQ(isJoined("Spam", 2), "1");
+    EXPECT_EQ(isJoined("Club", 3), "2");
+    EXPECT_EQ(isJoined("Junk/Club", 4), "2");
+}
+
 // Whoever shares a folder can put forged mail into it, while a team's mailbox holds half of a conversation. A
 // new device reads the folders in any order.
 TEST_F(Intake, MailInFoldersOfOthersJoinsTheAnswersOfThePersonButNothingThatBeganWithThem) {

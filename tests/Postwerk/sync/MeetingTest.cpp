@@ -696,6 +696,25 @@ TEST_F(Meetings, WhatIsTakenOutOfJunkCounts) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Moved|0", "REQUEST|Lunch|0"));
 }
 
+// Other programs and filters make Spam and Trash folders of their own.
+TEST_F(Meetings, WhatLiesInASecondSpamOrTrashFolderIsOffUntilItIsTakenOut) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"Spam", "3"},          {"INBOX/Spam", "3"}, {"Junk/Old", "3"},  {"Trash/Spam", "3"},
+        {"Deleted Items", "4"}, {"Trash/Old", "4"},  {"Trash/A/B", "4"}, {"Work", "0"}};
+    std::vector<std::string> names;
+    for (const auto& [name, flag] : cases)
+        names.push_back(name);
+    auto ids = ListFolders(names);
+    for (unsigned number = 0; const auto& [name, flag] : cases) {
+        Receive(++number, Calendar("REQUEST", kTimes + kMe, name), "stranger@example.org", ids[name]);
+        const std::string query = "select flag from emailMeetingBean_t where meetingid='" + name + "'";
+        EXPECT_THAT(Query(query), ElementsAre(flag)) << name;
+        Writer().AsyncMoveLinks({std::stoi(Sql("select max(recordId) from emailFolderLinkBean_t").at(0))},
+                                m_inbox, {});
+        EXPECT_THAT(Query(query), ElementsAre("0")) << name;
+    }
+}
+
 TEST_F(Meetings, WhatThePersonHasDeletedStaysSoOverJunk) {
     const int junk = m_account.AddFolder("Junk", folder_junk);
     Receive(1, Calendar("REQUEST", kTimes + kMe));

@@ -43,7 +43,7 @@ void Tables::ExpectConsistent() const {
             R"(select m_address from emailPureAddressBean_t a where m_unseencount !=
                 (select count(*) from emailContentBean_t m cross join emailFolderLinkBean_t on contentid = emailRecordId
                  cross join emailFolderBean_t f on f.recordid = folderId
-                 where fromaddressId = a.addressid and m_readed = 0 and m_folderType not in (4, 5)))",
+                 where fromaddressId = a.addressid and m_readed = 0 and m_folderType not in (4, 5) and (f.m_flags & 6) = 0))",
             R"(select m_subject from emailContentBean_t where groupid is null
                 or contentid not in (select emailRecordId from emailFolderLinkBean_t))",
             "select emailUID from emailFolderLinkBean_t where emailUID group by folderId, emailUID having "

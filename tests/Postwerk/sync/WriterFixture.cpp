@@ -1,6 +1,8 @@
 #include "tests/Postwerk/sync/WriterFixture.h"
 
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/folder/EMailSystemFolderBuilder.h"
+#include "Postwerk/email/protocol/EMailDllFolderInfo.h"
 #include "platform/mailwire/record/DllJsonData.h"
 
 using namespace Varnu::PluginNS;
@@ -64,6 +66,24 @@ int WriterFixture::AddFolderOfOthers(const std::string& name) const {
         folder.Update();
     });
     return id;
+}
+
+std::map<std::string, int> WriterFixture::ListFolders(const std::vector<std::string>& names) const {
+    std::vector<boost::shared_ptr<EMailDllFolderInfo>> folders;
+    for (const auto& [name, mark] :
+         {std::pair("INBOX", ""), {"Sent", "\\Sent"}, {"Trash", "\\Trash"}, {"Junk", "\\Junk"}})
+        folders.push_back(boost::make_shared<EMailDllFolderInfo>(name, mark));
+    for (const std::string& name : names)
+        folders.emplace_back(boost::make_shared<EMailDllFolderInfo>(name, ""))->uidValidity = folders.size();
+    for (const auto& folder : folders)
+        folder->delimiter = "/";
+    m_account.Services().EMailSystemFolderBuilder()->Build(folders);
+    Writer().AsyncCheckFolder(folders, {});
+    Settle();
+    std::map<std::string, int> ids;
+    for (const auto& folder : m_account.Read().GetFolderList())
+        ids[folder->m_folderName] = folder->recordid;
+    return ids;
 }
 
 bool WriterFixture::Store(int folderId, const std::vector<Mail>& mails) {

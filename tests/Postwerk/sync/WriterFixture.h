@@ -38,6 +38,8 @@ protected:
         return *m_account.Services().EMailSyncToDbLoop();
     }
     int AddFolderOfOthers(const std::string& name) const; // that another user of the server shares
+    // Stores what the server lists: the system folders, which it marks, and these. Gives their ids by name.
+    std::map<std::string, int> ListFolders(const std::vector<std::string>& names) const;
     // Each returns when all is written and announced. Store gives false when a record was refused.
     bool Store(int folderId, const std::vector<Mail>& mails);
     static void Settle();

@@ -27,6 +27,10 @@ int CEMailFolder::GetFolderType() const {
     return m_row->m_folderType;
 }
 
+int CEMailFolder::GetKind() const {
+    return m_row->GetKind();
+}
+
 std::string CEMailFolder::GetFolderName() const {
     return m_row->m_folderName;
 }

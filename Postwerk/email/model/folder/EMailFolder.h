@@ -17,6 +17,7 @@ public:
 
     int GetRecordId() const;
     int GetFolderType() const;
+    int GetKind() const; // its type, or that of Spam or the trash also for others like them
     std::string GetFolderName() const;
     std::string GetDelimiter() const; // between its name and that of the folder above it
     int GetUnseenCount() const;

@@ -80,11 +80,12 @@ bool CEMailSystemFolderBuilder::KeepOneOfEachType(
 bool CEMailSystemFolderBuilder::Build(
     const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const {
     const auto typeByName = [this](const EMailDllFolderInfo& folder) {
-        const auto named = m_types.find(AsciiText::Lower(folder.GetName()));
-        return folder.IsNormalBox() && !folder.isOfOthers && named != m_types.end() ? named->second
-                                                                                    : folder_normal;
+        return folder.IsNormalBox() && !folder.isOfOthers ? GetTypeByName(folder.GetName()) : folder_normal;
     };
+    std::map<std::string, int> bins; // by path: also those that lose their mark to another one
     for (const auto& folder : folders) {
+        if (IsBinType(folder->boxType))
+            bins[folder->name] = folder->boxType;
         if (folder->isOfOthers) // the person's mail would be thrown away into somebody else's trash
             folder->SetBoxType(folder_normal);
         const int type = typeByName(*folder);
@@ -99,23 +100,34 @@ bool CEMailSystemFolderBuilder::Build(
     for (const auto& folder : folders)
         if (const int type = typeByName(*folder); !marked.contains(type))
             folder->SetBoxType(type);
-    return KeepOneOfEachType(folders, false) || hasMarkedRivals;
+    const bool hasRivals = KeepOneOfEachType(folders, false) || hasMarkedRivals;
+    for (const auto& folder : folders)
+        if (IsBinType(folder->boxType))
+            bins[folder->name] = folder->boxType;
+    for (const auto& folder : folders)
+        folder->kind = folder->IsNormalBox() ? FindBin(*folder, bins) : folder->boxType;
+    return hasRivals;
 }
 
-bool CEMailSystemFolderBuilder::IsBin(const CEMailFolder& folder) const {
-    std::string path = folder.GetFolderName();
-    const std::string delimiter = folder.GetDelimiter();
-    while (true) {
+// The type of the nearest Spam or Trash folder on the way up, which may be the folder itself.
+int CEMailSystemFolderBuilder::FindBin(const EMailDllFolderInfo& folder,
+                                       const std::map<std::string, int>& bins) const {
+    const std::string& delimiter = folder.delimiter;
+    for (std::string path = folder.name;;) {
         const std::size_t parent = delimiter.empty() ? path.npos : path.rfind(delimiter);
         const std::string name = parent == path.npos ? path : path.substr(parent + delimiter.size());
-        const auto named = m_types.find(AsciiText::Lower(name));
-        for (const int type : {folder_trash, folder_junk})
-            if ((named != m_types.end() && named->second == type) || IsStoredAs(type, path))
-                return true;
+        const auto known = bins.find(path);
+        if (const int type = known == bins.end() ? GetTypeByName(name) : known->second; IsBinType(type))
+            return type;
         if (parent == path.npos)
-            return false;
+            return folder_normal;
         path.resize(parent);
     }
+}
+
+int CEMailSystemFolderBuilder::GetTypeByName(const std::string& name) const {
+    const auto named = m_types.find(AsciiText::Lower(name));
+    return named == m_types.end() ? folder_normal : named->second;
 }
 
 bool CEMailSystemFolderBuilder::IsStoredAs(int type, const std::string& name) const {

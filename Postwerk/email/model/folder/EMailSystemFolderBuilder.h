@@ -22,15 +22,14 @@ public:
     void SetEMailProvider(const std::string& providerId);
     // Gives each type that no folder of the list has yet to the fullest folder with one of its names, or to
     // the first, but leaves it where it is: a phone may make "Sent Messages" beside the "Sent" that holds the
-    // person's mail. Says whether several could have had the same type.
+    // person's mail. Says whether several could have had the same type. Each folder is also told its kind.
     bool Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
-    // Whether it is Spam or the trash, lies below one of them, or is what another program takes for one of
-    // them.
-    bool IsBin(const CEMailFolder& folder) const;
 
 private:
     bool KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders,
                            bool areMarked) const;
+    int FindBin(const EMailDllFolderInfo& folder, const std::map<std::string, int>& bins) const;
+    int GetTypeByName(const std::string& name) const;
     bool IsStoredAs(int type, const std::string& name) const;
 
     std::map<std::string, int> m_types; // by folder name in lower case

@@ -110,7 +110,7 @@ bool IsThrownAway(CEMailInfo& mail) {
     const email_link_list_t links = mail.GetLinkList();
     return !links.empty() && std::ranges::all_of(links, [](const auto& link) {
         const auto folder = link->GetFolder();
-        return folder && (folder->GetFolderType() == folder_trash || folder->GetFolderType() == folder_junk);
+        return folder && IsBinType(folder->GetKind());
     });
 }
 

@@ -5,7 +5,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
-#include "Postwerk/email/model/folder/EMailSystemFolderBuilder.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/store/FolderType.h"
@@ -145,18 +145,11 @@ std::string WithoutStyles(std::string_view html) {
 } // namespace
 
 bool IsUnwanted(CEMailInfo& mail) {
-    const auto services = mail.GetContext() ? mail.GetContext()->AppRes() : nullptr;
-    const email_link_list_t links = mail.GetLinkList();
-    const auto liesInBin = [&](const auto& link) {
-        const auto folder = link->GetFolder();
-        return folder && services && services->EMailSystemFolderBuilder()->IsBin(*folder);
-    };
     const auto liesInSpam = [](const auto& link) {
         const auto folder = link->GetFolder();
         return folder && folder->GetFolderType() == folder_junk;
     };
-    return std::ranges::any_of(links, liesInSpam) ||
-           (!links.empty() && std::ranges::all_of(links, liesInBin));
+    return std::ranges::any_of(mail.GetLinkList(), liesInSpam) || AnsweredMail::IsThrownAway(mail);
 }
 
 void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isPlain) {

@@ -100,7 +100,7 @@ bool CEMailContentBean::MoveLocalLink(BeanPointerT<CEMailFolderLinkBean> link, i
         m_linkList.push_back(moved);
     const auto isCredited = [store = WriteManagerOf(*this)](int id) { // to the sender
         const auto folder = store->GetFolder(id);
-        return id != store->GetTrashFolderId() && !(folder.IsValid() && folder->m_folderType == folder_junk);
+        return id != store->GetTrashFolderId() && !(folder.IsValid() && IsBinType(folder->GetKind()));
     };
     if (!isCredited(folderId) || !isCredited(link->folderId))
         __UpdateSender();

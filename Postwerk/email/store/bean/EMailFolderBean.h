@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "Postwerk/email/store/FolderType.h"
 #include "Postwerk/email/store/bean/BeanFwd.h"
 
 #include <boost/enable_shared_from_this.hpp>
@@ -23,13 +24,23 @@ public:
     // Other users of the server can fill it, too, past all that checks what arrives.
     bool IsOfOthers() const { return (m_flags & kOfOthers) != 0; }
     void SetOfOthers(bool isOfOthers) { m_flags = isOfOthers ? m_flags | kOfOthers : m_flags & ~kOfOthers; }
+    // Its type, or that of a Spam or Trash folder that it is beside the system's own, or that it lies below.
+    int GetKind() const {
+        if (m_folderType != folder_normal)
+            return m_folderType;
+        return m_flags & kLikeJunk ? folder_junk : m_flags & kLikeTrash ? folder_trash : folder_normal;
+    }
+    void SetKind(int kind) {
+        m_flags &= ~(kLikeTrash | kLikeJunk);
+        m_flags |= kind == folder_junk ? kLikeJunk : kind == folder_trash ? kLikeTrash : 0;
+    }
 
     void OnBeanLoaded() {}
     void OnCreated();
     void OnUpdated();
     void OnDeleting();
 
-    static constexpr int kOfOthers = 1;
+    static constexpr int kOfOthers = 1, kLikeTrash = 2, kLikeJunk = 4;
 
     int recordid = 0;
     int m_folderType = 0;

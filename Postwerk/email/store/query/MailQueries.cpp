@@ -186,7 +186,7 @@ int CEMailDatabaseManager::GetUnseenCountForFrom(int addressId) {
                  "from emailContentBean_t e cross join emailFolderLinkBean_t l on l.emailRecordId=e.contentid"
                  " where e.fromaddressId={address} and e.m_readed=0 and l.folderId<>{trash}"
                  " and l.folderId not in " +
-                     kSpamFolders,
+                     kSpamAndOtherTrash,
                  addressId, GetTrashFolderId());
 }
 

@@ -2,7 +2,7 @@
 
 #include "OrmLib/orm/Database.h"
 #include "Postwerk/email/store/FolderType.h"
-#include "Postwerk/email/store/bean/BeanFwd.h"
+#include "Postwerk/email/store/bean/EMailFolderBean.h"
 
 #include <charconv>
 
@@ -108,15 +108,18 @@ inline const std::string kMailInFolder = "exists(select 1 from emailFolderLinkBe
                                          "l.emailRecordId=e.contentid and +l.folderId={folder})";
 inline const std::string kMailOutsideTrash =
     "exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid and l.folderId<>{trash})";
-inline std::string FoldersOfType(folder_type_t type) {
-    return "(select recordid from emailFolderBean_t where m_folderType=" + std::to_string(type) + ")";
+inline std::string FoldersOfType(folder_type_t type, int orFlags = 0) {
+    return "(select recordid from emailFolderBean_t where m_folderType=" + std::to_string(type) +
+           " or m_flags&" + std::to_string(orFlags) + ")";
 }
 // Where mail lies of which a server thinks that its sender is another, or a nuisance.
-inline const std::string kSpamFolders = FoldersOfType(folder_junk);
+inline const std::string kSpamFolders = FoldersOfType(folder_junk, CEMailFolderBean::kLikeJunk);
+inline const std::string kSpamAndOtherTrash =
+    FoldersOfType(folder_junk, CEMailFolderBean::kLikeJunk | CEMailFolderBean::kLikeTrash);
 inline const std::string kMailOutsideTrashAndSpam =
     "exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid"
     " and l.folderId<>{trash} and l.folderId not in " +
-    kSpamFolders + ")";
+    kSpamAndOtherTrash + ")";
 // Anybody can send a mail in the person's name. It comes to the inbox, and never to Sent.
 inline const std::string kIsFromPerson = "e.fromaddressId=0 and (e.uniqueId glob 'qzt_*' or"
                                          " ifnull((select max(f.m_folderType=" +

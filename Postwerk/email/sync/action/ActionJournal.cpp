@@ -117,9 +117,9 @@ bool CActionJournal::IsBin(int folderId) {
     return folder.IsValid() && (folder->m_folderType == folder_trash || folder->m_folderType == folder_junk);
 }
 
-bool CActionJournal::IsJunk(int folderId) {
+int CActionJournal::KindOf(int folderId) {
     const auto folder = m_database.GetFolder(folderId);
-    return folder.IsValid() && folder->m_folderType == folder_junk;
+    return folder.IsValid() ? folder->GetKind() : folder_normal;
 }
 
 // Where folders are labels, a mail leaves such a one only for the trash or spam.
@@ -207,10 +207,11 @@ void CActionJournal::PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsign
         return m_task.SyncDeleteLinksImpl({link});
     } else {
         mail->MoveLocalLink(link, folderId, uid);
-        if (IsJunk(folderId))
+        const int formerKind = KindOf(formerId), kind = KindOf(folderId);
+        if (kind == folder_junk)
             m_task.PutInvitationsInJunk(mail->contentid);
-        else if (IsBin(formerId) && !IsBin(folderId)) // from Junk perhaps by way of the trash
-            m_task.TakeInvitationsFromJunk(mail->contentid, IsJunk(formerId));
+        else if (IsBinType(formerKind) && !IsBinType(kind)) // from Junk perhaps by way of the trash
+            m_task.TakeInvitationsFromJunk(mail->contentid, formerKind == folder_junk);
         if (!mail->IsReaded()) {
             m_task.SyncUpdateUnseenFolderInfo(formerId);
             m_task.SyncUpdateUnseenFolderInfo(folderId);
@@ -311,7 +312,7 @@ void CActionJournal::OnDone(const server_command_t& command, const new_uids_t& n
 void CActionJournal::OnMoved(Action& action, unsigned newUid) {
     if (action.mailKey.empty())
         return m_database.ForgetPendingAction(action.recordId);
-    if (IsJunk(action.folderId) && !IsBin(action.targetId))
+    if (KindOf(action.folderId) == folder_junk && !IsBinType(KindOf(action.targetId)))
         m_task.FetchInvitations();
     action.folderId = action.targetId;
     const int nextId = action.nextTargetId;

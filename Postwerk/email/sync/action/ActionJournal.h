@@ -78,7 +78,7 @@ private:
     static constexpr const char* kMovedId = "moved."; // begins the id of a mail that has no place yet
 
     bool IsBin(int folderId);
-    bool IsJunk(int folderId);
+    int KindOf(int folderId);
     bool HoldsAll(int folderId);
     bool IsPersonsOwn(int folderId); // neither made by the server's rules nor for mail of one kind
 

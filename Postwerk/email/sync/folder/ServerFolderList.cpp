@@ -35,7 +35,7 @@ bool AreStored(CApplicationResource& services, const CServerFolderList::folders_
     return stored.size() == folders.size() && std::ranges::all_of(folders, [&](const auto& listed) {
                return std::ranges::any_of(stored, [&](const auto& folder) {
                    return folder->GetFolderName() == listed->name &&
-                          folder->GetFolderType() == listed->boxType &&
+                          folder->GetFolderType() == listed->boxType && folder->GetKind() == listed->kind &&
                           folder->CanSelected() == listed->selectable &&
                           (listed->uidValidity == 0 || folder->GetVersion() == listed->uidValidity) &&
                           folder->IsOfOthers() == listed->isOfOthers;

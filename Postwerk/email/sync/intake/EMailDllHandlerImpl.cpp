@@ -58,9 +58,9 @@ bool IsOwnMessageId(std::string_view id) {
     return id.size() > start.size() + end.size() && id.starts_with(start) && id.ends_with(end);
 }
 
-bool IsOfType(CEMailDatabaseManager& database, int folderId, int type) {
+bool IsOfKind(CEMailDatabaseManager& database, int folderId, int kind) {
     const auto folder = database.GetFolder(folderId);
-    return folder.IsValid() && folder->m_folderType == type;
+    return folder.IsValid() && folder->GetKind() == kind;
 }
 
 std::string ___RemoveReturnAndBlank(std::string subject) {
@@ -79,7 +79,7 @@ bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail,
         });
     };
     if ((flags & kMailRead) && !mail.IsReaded() && liesElsewhere()) {
-        if (IsOfType(database, folderId, folder_sent))
+        if (IsOfKind(database, folderId, folder_sent))
             flags &= ~kMailRead;
     }
     return mail.UpdateEMailFlag(flags);
@@ -88,9 +88,9 @@ bool FollowServerFlags(CEMailDatabaseManager& database, CEMailContentBean& mail,
 CEMailDllHandlerImpl::CEMailDllHandlerImpl(CEMailDatabaseManager& database, int folderId)
     : m_database(database)
     , m_folderId(folderId)
-    , m_isSent(IsOfType(database, folderId, folder_sent))
-    , m_isJunk(IsOfType(database, folderId, folder_junk))
-    , m_isTrash(folderId != 0 && folderId == database.GetTrashFolderId())
+    , m_isSent(IsOfKind(database, folderId, folder_sent))
+    , m_isJunk(IsOfKind(database, folderId, folder_junk))
+    , m_isTrash(IsOfKind(database, folderId, folder_trash))
     , m_isOfOthers(IsOfOthers(database, folderId))
     , m_pending(database, folderId)
     , m_ownAddress(AsciiText::Lower(GetOwnAddress(*database.GetContext())))
@@ -299,8 +299,8 @@ void CEMailDllHandlerImpl::JoinRecipients(mail_ptr_t& mail, const IEMailHeader& 
 bool CEMailDllHandlerImpl::LiesInBin(CEMailContentBean& mail) const {
     const auto& links = mail.GetLinks();
     return !links.empty() && std::ranges::all_of(links, [&](const auto& link) {
-        return link->GetUID() != 0 && (IsOfType(m_database, link->folderId, folder_trash) ||
-                                       IsOfType(m_database, link->folderId, folder_junk));
+        return link->GetUID() != 0 && (IsOfKind(m_database, link->folderId, folder_trash) ||
+                                       IsOfKind(m_database, link->folderId, folder_junk));
     });
 }
 

@@ -80,10 +80,12 @@ void Writer::AsyncCheckFolder(const folder_list_t& serverFolders, done_t done) {
                 listed->selectable && (!isKnown || folder->canSelected || listed->uidValidity != 0);
             const auto numbering = listed->uidValidity ? listed->uidValidity : folder->m_version;
             if (std::exchange(folder->m_version, numbering) == numbering && isKnown &&
-                folder->m_folderType == listed->boxType && (folder->canSelected != 0) == isSelectable &&
+                folder->m_folderType == listed->boxType && folder->GetKind() == listed->kind &&
+                (folder->canSelected != 0) == isSelectable &&
                 folder->m_folderDelimiter == listed->delimiter && folder->IsOfOthers() == listed->isOfOthers)
                 continue;
             folder->m_folderType = listed->boxType;
+            folder->SetKind(listed->kind);
             folder->canSelected = isSelectable;
             folder->m_folderDelimiter = listed->delimiter;
             folder->SetOfOthers(listed->isOfOthers);

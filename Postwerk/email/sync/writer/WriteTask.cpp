@@ -185,10 +185,10 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
     if (const auto mail = mailId ? m_database->GetEMailContent(mailId) : BeanPointerT<CEMailContentBean>();
         mail.IsValid()) {
         source.date = static_cast<int>(mail->serverdate);
-        std::set<int> folders; // their types
+        std::set<int> folders; // their kinds
         for (const auto& link : mail->GetLinks())
             if (const auto folder = m_database->GetFolder(link->folderId); folder.IsValid())
-                folders.insert(folder->m_folderType);
+                folders.insert(folder->GetKind());
         // Anybody can send a mail in the person's name, which a filter or the person may then file, but not
         // into the Sent folder.
         source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent);

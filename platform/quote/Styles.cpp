@@ -4,6 +4,10 @@
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "platform/quote/Document.h"
 
+#include <cmath>
+#include <cstdlib>
+#include <map>
+
 namespace Quote {
 
 namespace {
@@ -71,6 +75,23 @@ bool MeasuresLetters(const std::string& property, CssTokens value) {
 bool CutsWords(const std::string& property, CssTokens value) {
     return (property.starts_with("overflow") && Names(value, "clip")) ||
            (property.ends_with("text-size-adjust") && !Names(value, "100"));
+}
+
+// The engine takes many seconds over a long text that has each letter or word on a line of its own.
+bool SpreadsWords(const std::string& property, CssTokens value) {
+    constexpr double kWidest = 50; // pixels
+    constexpr double kLetter = 16;
+    static const std::map<std::string, double> pixels{
+        {"", 1},           {"px", 1},         {"%", kLetter / 100}, {"pt", 96 / 72.0},
+        {"cm", 96 / 2.54}, {"mm", 96 / 25.4}, {"q", 96 / 101.6},    {"in", 96}};
+    return IsOneOf(property, {"letter-spacing", "word-spacing"}) &&
+           std::ranges::any_of(value, [](const CssToken& token) {
+               const auto unit = pixels.find(Lower(token.unit));
+               const double length = std::abs(std::atof(token.text.c_str()));
+               return token.kind == CssToken::Function ||
+                      (token.kind == CssToken::Number &&
+                       length * (unit == pixels.end() ? kLetter : unit->second) > kWidest);
+           });
 }
 
 // The areas that a grid names are lost with their names, and all that asks for one would lie in one place.
@@ -184,8 +205,8 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
             continue;
         if (rest.size() > kLongestValue || (HasUrl(rest) && (mayStand || property == "cursor")) ||
             (mayStand && Names(rest, "list-item")) || CutsWords(property, rest) ||
-            WritesWords(property, rest) || MeasuresLetters(property, rest) || AsksForArea(property, rest) ||
-            RepeatsOften(rest))
+            WritesWords(property, rest) || SpreadsWords(property, rest) || MeasuresLetters(property, rest) ||
+            AsksForArea(property, rest) || RepeatsOften(rest))
             continue;
         // The ground that it stands on remains, or white words would stand on white.
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,

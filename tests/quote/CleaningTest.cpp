@@ -253,6 +253,13 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"float:left;shape-outside:linear-gradient(red,transparent)", "float:left"},
              {"outline:1px solid;Outline-Style:solid;text-decoration:underline WAVY red",
               "text-decoration:underline solid red"},
+             {"letter-spacing:9999px;word-spacing:-9999PX;letter-spacing:+99pt;letter-spacing:1in;"
+              "word-spacing:50em;letter-spacing:1e9px;word-spacing:calc(1px*9999);top:0",
+              "top:0"},
+             {"letter-spacing:-.02em;letter-spacing:0;letter-spacing:normal;word-spacing:+20px;"
+              "letter-spacing:.5cm!important",
+              "letter-spacing:-.02em;letter-spacing:0;letter-spacing:normal;word-spacing:+20px;"
+              "letter-spacing:.5cm!important"},
              {"a:expression(x);b:var(--x);c:image-set('x');d:'<';e:x\\(;top:0", "top:0"},
              {"a:url(file:///x);b:\\75rl(x.png);c:url( 'http://x/a;b' )", "c:url(&quot;http://x/a;b&quot;)"},
              {"a:ur/**/l(x);b:'open\n;top:0", "top:0"},

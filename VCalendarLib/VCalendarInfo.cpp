@@ -229,8 +229,11 @@ bool CCalEvent::IsMidnightOfStart(const CLineParser::Parameters& params, const s
 }
 
 void CCalEvent::SetRule(const std::string& value) {
+    constexpr std::size_t kLongest = 5000; // with all that it may list
     std::string text = value;
     CalStringUtils::RemoveRN(text);
+    if (text.size() > kLongest)
+        text = "FREQ=..."; // it counts as one that isn't known
     m_rule = boost::make_shared<CCalRule>();
     m_rule->Parse(text);
     if (const std::string until = m_rule->GetOrginUtil(); until.find('T') != until.npos)

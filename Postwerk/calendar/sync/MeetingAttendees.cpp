@@ -21,6 +21,14 @@ bool IsAnswered(const std::string& response) {
     return CEMailMeetingResponseInfo::TypeOf(response) != ical_response_needs_action;
 }
 
+// One without end would hold the window up. So what is none of the known ones counts as what it holds of
+// them.
+std::string AnswerOf(const ICNS::CCalUserInfo& attendee) {
+    const std::string& said = attendee.GetState();
+    const bool isKnown = said == MEETING_NEEDSACTION || said == "DELEGATED";
+    return isKnown ? said : CEMailMeetingResponseInfo::TextOf(CEMailMeetingResponseInfo::TypeOf(said));
+}
+
 } // namespace
 
 bool WasMoved(const invitation_t& from, const invitation_t& to, bool isAllDay) {
@@ -194,7 +202,7 @@ void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCal
         member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
     if (IsForUnknownGuests())
         member.required = attendee_unlisted;
-    const std::string said = attendee.GetState();
+    const std::string said = AnswerOf(attendee);
     const bool isByOthers = IsOwn(AddressOf(attendee)) && !m_source.isOwn;
     if (m_keepsOwnAnswer && isByOthers && !IsAnswered(said) && IsAnswered(member.response))
         return;

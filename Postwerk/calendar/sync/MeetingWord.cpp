@@ -20,6 +20,8 @@ using ICNS::CCalEvent;
 
 namespace {
 
+constexpr std::size_t kLongestMethod = 20; // all known ones are shorter
+
 // A series may come with its exceptions in front.
 boost::shared_ptr<CCalEvent> FindMainEvent(const ICNS::CCalCalendar& calendar) {
     const auto& events = calendar.GetEventList();
@@ -47,10 +49,13 @@ std::string AddressOf(const ICNS::CCalUserInfo& person) {
 }
 
 std::optional<CMeetingWord> CMeetingWord::Read(const std::string& ics, const calendar_source_t& source) {
+    constexpr std::size_t kLongestId = 1000; // some programs write hundreds of letters
     try {
         const auto calendar = ICNS::ParseICal(ics);
-        if (calendar && !calendar->GetEventList().empty() &&
-            !MeetingIds::UidOf(calendar->GetEventList().front()->GetUID()).empty())
+        if (!calendar || calendar->GetEventList().empty())
+            return std::nullopt;
+        const std::string& uid = calendar->GetEventList().front()->GetUID();
+        if (uid.size() <= kLongestId && !MeetingIds::UidOf(uid).empty())
             return CMeetingWord(calendar, source);
     } catch (const std::exception&) { // it can't be read
     }
@@ -61,7 +66,7 @@ CMeetingWord::CMeetingWord(const boost::shared_ptr<ICNS::CCalCalendar>& calendar
                            const calendar_source_t& source)
     : m_calendar(calendar)
     , m_event(FindMainEvent(*calendar))
-    , m_method(calendar->GetMethod())
+    , m_method(calendar->GetMethod().substr(0, kLongestMethod))
     , m_isOwn(source.isOwn)
     , m_isWrittenHere(source.isOwn && calendar->GetProductId() == kOwnProduct)
     , m_time(source.date.value_or(TimeHelper::PTimeToCTime(m_event->GetLastModified()))) {

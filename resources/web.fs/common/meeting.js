@@ -15,7 +15,7 @@ const isProposal = meeting => meeting.method.toUpperCase() === 'COUNTER'; // of 
 
 const fact = (picture, ...content) => el('.fact', {}, icon(picture), el('span', {dir: 'auto'}, ...content));
 
-// A place, topic or name without end would hold the page up.
+// A rule, place, topic or name without end would hold the page up.
 const shortened = text => text.length > 500 ? `${text.slice(0, 500)}…` : text;
 
 // Links leave through the module, as those of mails do.
@@ -43,7 +43,7 @@ function facts(meeting, me) {
     const attendees = (meeting.attendee ?? []).filter(person => person.response || person.requiredFlag !== UNLISTED);
     return [
         time,
-        meeting.ruleStr && fact('icon_repeat', meeting.ruleStr),
+        meeting.ruleStr && fact('icon_repeat', shortened(meeting.ruleStr)),
         meeting.address && place(meeting.address),
         meeting.organizer.address &&
             Object.assign(fact('icon_organizer', shortened(shortName(meeting.organizer, !meeting.organizer.mayBeForged && me))), {title: meeting.organizer.address}),

@@ -318,6 +318,23 @@ TEST_F(Meetings, KeepNoEndlessTexts) {
                 ElementsAre("30001"));
 }
 
+// The window stood still over each of them.
+TEST_F(Meetings, KeepNoEndlessValues) {
+    const std::string endless(100'000, 'A'), longUid(300, 'u');
+    Receive(1, Calendar("REQUEST" + endless,
+                        kTimes + "ATTENDEE;PARTSTAT=" + endless +
+                            ":mailto:carl@example.org\nRRULE:FREQ=WEEKLY;BYDAY=" + endless + "\n"));
+    Receive(2, Calendar("REQUEST", kTimes, endless));
+    Receive(3, Calendar("REQUEST", kTimes, longUid));
+    EXPECT_THAT(Query("select meetingid, length(meetingmethod) < 100 from emailMeetingBean_t order by 1"),
+                ElementsAre("m|1", longUid + "|1"));
+    EXPECT_THAT(Query("select response from emailMeetingResponseBean_t where email like 'carl%'"),
+                ElementsAre(""));
+    // It stands in the calendar once, as whatever recurs in a way that isn't known.
+    EXPECT_THAT(Query("select freq, BYDAY, rawInfo from emailMeetingRuleBean_t"),
+                ElementsAre("...||FREQ=..."));
+}
+
 // Some organizers repeat the answers. A new device reads the newest mail first, and perhaps folder by folder.
 TEST_F(Meetings, AreTheSameOnEachDevice) {
     struct mail_t {

@@ -298,7 +298,7 @@ TEST_F(Recurrence, ListsTheLastOccurrenceWhileItRuns) {
 
 TEST_F(Recurrence, AbsurdRulesEnd) {
     std::string manyDays = "1";
-    for (int day = 400; day < 50'000; ++day)
+    for (int day = 400; day < 1'400; ++day)
         manyDays += "," + std::to_string(day);
     const std::pair<std::string, std::size_t> cases[] = {
         {"DAILY", 301},
@@ -312,7 +312,8 @@ TEST_F(Recurrence, AbsurdRulesEnd) {
         {"YEARLY;BYMONTH=2;BYMONTHDAY=30", 0},
         {"SECONDLY", 1},
         {"MONTHLY;BYDAY=-2147483648MO;BYSETPOS=-2147483648", 0},
-        {"YEARLY;BYYEARDAY=" + manyDays, 13}};
+        {"YEARLY;BYYEARDAY=" + manyDays, 13},
+        {"YEARLY;BYYEARDAY=" + manyDays + "," + manyDays, 1}}; // too long to be read
     for (const auto& [rule, count] : cases)
         EXPECT_EQ(Starts("DTSTART:20260101T000000Z\nRRULE:FREQ=" + rule).size(), count) << rule.substr(0, 60);
 }

@@ -3,6 +3,8 @@
 #include "DllUIWrapper/helper/format/Patterns.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 
+#include <boost/algorithm/string/predicate.hpp>
+
 #include <algorithm>
 #include <cstring>
 
@@ -20,6 +22,14 @@ bool IsAddress(const std::string& text) {
 bool IsOneAddress(const std::string& text) {
     return std::ranges::count(text, '@') == 1 &&
            std::ranges::none_of(text, [](unsigned char c) { return c <= ' ' || std::strchr(",;:<>\"", c); });
+}
+
+bool IsOneMailbox(const std::string& text) {
+    return IsOneAddress(text) && text.find_first_of("()") == text.npos;
+}
+
+bool IsWebAddress(std::string_view text) {
+    return boost::istarts_with(text, "http://") || boost::istarts_with(text, "https://");
 }
 
 } // namespace Varnu

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace Varnu {
 
@@ -11,5 +12,9 @@ bool IsAddress(const std::string& text);
 // Whether it holds one address and nothing else. A mail to "a@x;b@y" would go to nobody, or to somebody whom
 // the person doesn't see. An office's own names, as in "/o=Office/cn=ann", are known to its server only.
 bool IsOneAddress(const std::string& text);
+// The same without a remark in brackets, which a mail's head can hold: what stands there isn't written to.
+bool IsOneMailbox(const std::string& text);
+
+bool IsWebAddress(std::string_view text);
 
 } // namespace Varnu

@@ -40,7 +40,7 @@ int LengthOf(const CCalEvent& event) {
 
 bool NamesOneMailbox(const std::string& address) {
     constexpr std::size_t kLongest = 320; // that mail servers know
-    return address.size() <= kLongest && IsOneAddress(address) && address.find_first_of("()") == address.npos;
+    return address.size() <= kLongest && IsOneMailbox(address);
 }
 
 std::string AddressOf(const ICNS::CCalUserInfo& person) {

@@ -35,10 +35,6 @@ std::string CEMailFolder::GetFolderName() const {
     return m_row->m_folderName;
 }
 
-std::string CEMailFolder::GetDelimiter() const {
-    return m_row->m_folderDelimiter;
-}
-
 int CEMailFolder::GetUnseenCount() const {
     return m_row->m_nUnSeenCount;
 }

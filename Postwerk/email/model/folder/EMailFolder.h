@@ -19,7 +19,6 @@ public:
     int GetFolderType() const;
     int GetKind() const; // its type, or that of Spam or the trash also for others like them
     std::string GetFolderName() const;
-    std::string GetDelimiter() const; // between its name and that of the folder above it
     int GetUnseenCount() const;
     int GetMsgCount() const;
     std::uint64_t GetVersion() const;

@@ -1,7 +1,5 @@
 #include "Postwerk/email/model/mail/TextAsRead.h"
 
-#include "DllUIWrapper/helper/AsciiText.h"
-#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
@@ -9,6 +7,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/store/FolderType.h"
+#include "Postwerk/helper/AddressText.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -70,11 +69,6 @@ std::string LimitFor(const std::string& text, const reading_t& reading) {
            "px;min-width:min-content}";
 }
 
-bool IsWeb(std::string_view address) {
-    const std::string scheme = AsciiText::Lower(std::string(address.substr(0, 8)));
-    return scheme.starts_with("http://") || scheme.starts_with("https://");
-}
-
 // Of a tag or a sheet. Only what lies between two quotation marks can be an address, and no value of a
 // cleaned text holds such a mark, so nothing else is touched.
 std::string WithoutWebAddresses(std::string_view code, std::string_view mark = "\"") {
@@ -86,7 +80,7 @@ std::string WithoutWebAddresses(std::string_view code, std::string_view mark = "
         };
         if (isValue && follows(" style="))
             kept += WithoutWebAddresses(part, "&quot;");
-        else if (!isValue || !IsWeb(part) ||
+        else if (!isValue || !IsWebAddress(part) ||
                  !(follows(" src=") || follows(" background=") || follows("url(")))
             kept += part;
         if (part.size() == code.size())

@@ -11,6 +11,7 @@
 #include "Postwerk/email/page/BrowseIdToCtxIdManager.h"
 #include "Postwerk/email/page/bridge/PageAttachments.h"
 #include "Postwerk/email/page/bridge/PageLinks.h"
+#include "Postwerk/helper/AddressText.h"
 
 #include <boost/algorithm/string.hpp>
 
@@ -29,10 +30,6 @@ enum Command {
     ViewSource,
     CopyAddress
 };
-
-bool IsWebAddress(const std::string& url) {
-    return boost::istarts_with(url, "http://") || boost::istarts_with(url, "https://");
-}
 
 bool IsWithinText(const std::string& url) {
     return boost::istarts_with(url, "data:");

@@ -114,7 +114,7 @@ bool CActionJournal::IsOnServer(int linkId) const {
 
 bool CActionJournal::IsBin(int folderId) {
     const auto folder = m_database.GetFolder(folderId);
-    return folder.IsValid() && (folder->m_folderType == folder_trash || folder->m_folderType == folder_junk);
+    return folder.IsValid() && IsBinType(folder->m_folderType);
 }
 
 int CActionJournal::KindOf(int folderId) {

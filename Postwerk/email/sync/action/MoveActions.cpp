@@ -82,7 +82,7 @@ id_set_t FindLinksToArchive(store_t& store, CEMailFolderMapping& folders, const 
     for (const auto& link : links) {
         const auto [groupId, hasLabels] = mails[link->emailRecordId];
         const int type = folders.GetFolderType(link->folderId);
-        const bool isBin = type == folder_trash || type == folder_junk, isLabel = hasLabels && !isBin;
+        const bool isBin = IsBinType(type), isLabel = hasLabels && !isBin;
         auto& copies = byConversation[groupId];
         if (isPlace && link->folderId == folderId && !isLabel)
             copies[Seen].insert(link->recordId);

@@ -9,6 +9,7 @@
 #include "Postwerk/email/ui/menu/AccountMenu.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/reading/EMailDisplayForm.h"
+#include "Postwerk/helper/AddressText.h"
 #include "platform/json11/ParseOrNull.h"
 
 #include <boost/algorithm/string.hpp>
@@ -39,7 +40,7 @@ void OpenEventFile(const json11::Json& file) {
     } else if (file["fileType"] == kCloudFile) {
         const std::string url = json11::ParseOrNull(file["content"].string_value())["url"].string_value();
         // Other schemes start programs.
-        if (boost::istarts_with(url, "https://") || boost::istarts_with(url, "http://"))
+        if (IsWebAddress(url))
             OSCallWrapper::OpenUrl(CCodecConvertHelper::Utf8ToUnicode(url));
     }
 }

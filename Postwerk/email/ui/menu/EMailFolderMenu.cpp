@@ -86,7 +86,7 @@ void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& serv
 // What is listed goes at once. What was moved there since the folder was last shown is on the server alone.
 void Empty(const context_ptr& context, CApplicationResource& services, const CEMailFolder& folder) {
     const int folderId = folder.GetRecordId(), type = services.EMailFolderMapping()->GetFolderType(folderId);
-    if (type != folder_trash && type != folder_junk)
+    if (!IsBinType(type))
         return;
     const std::string name = folder.GetFolderName();
     if (!Confirm("Do you want to delete those emails?") || !context->AppRes())

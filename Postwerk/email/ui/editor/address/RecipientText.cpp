@@ -188,8 +188,7 @@ std::vector<smtpAddress_t> ReadWords(const std::string& text) {
 // Whether somebody would get no mail, whose address has become a part of this recipient's.
 bool HidesAnother(const smtpAddress_t& recipient) {
     const auto& [name, address] = recipient;
-    return !IsOneAddress(address) || address.find_first_of("()") != address.npos ||
-           (name != address && name.find('@', name.find('<')) != name.npos);
+    return !IsOneMailbox(address) || (name != address && name.find('@', name.find('<')) != name.npos);
 }
 
 bool IsQuoted(const std::string& name) {

@@ -1,6 +1,7 @@
 #include "platform/quote/CleanMail.h"
 
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "platform/json11/ParseOrNull.h"
 #include "platform/quote/Cleaner.h"
 #include "platform/quote/Markup.h"
@@ -80,6 +81,14 @@ std::string JoinLines(const std::vector<Line>& lines, int endNode, const char* s
     return text;
 }
 
+std::string WithSingleBlanks(const std::string& name) {
+    std::string plain = Varnu::PlainName(name);
+    const auto rest =
+        std::ranges::unique(plain, [](char one, char next) { return one == ' ' && next == ' '; });
+    plain.erase(rest.begin(), rest.end());
+    return plain;
+}
+
 // What are more stay links in the text.
 constexpr std::size_t kMostCloudFiles = 200;
 
@@ -89,9 +98,14 @@ std::string ListCloudFiles(const Document& document, QuotedNodes quote) {
         if (document[index].cloudFiles.empty() || (index >= quote.begin && index < quote.end))
             continue;
         const json11::Json list = json11::ParseOrNull(document[index].cloudFiles);
-        std::ranges::copy_if(list.array_items(), std::back_inserter(files), [](const json11::Json& file) {
-            return Addresses::IsWeb(file["url"].string_value());
-        });
+        for (const json11::Json& item : list.array_items()) {
+            json11::Json::object file = item.object_items();
+            if (!Addresses::IsWeb(item["url"].string_value()))
+                continue;
+            if (const std::string& name = item["filename"].string_value(); !name.empty())
+                file["filename"] = WithSingleBlanks(name); // more would push words out of sight
+            files.emplace_back(std::move(file));
+        }
     }
     files.resize(std::min(files.size(), kMostCloudFiles));
     return files.empty() ? "" : json11::Json(files).dump();

@@ -1841,6 +1841,10 @@ TEST_F(ContentTest, TheGreetingAndTheCloudFilesAreWrittenOutForSendingOnly) {
     EXPECT_THAT(content.handled, HasSubstr("data-cloud-files"));
     EXPECT_THAT(content.source, AllOf(HasSubstr("<img"), Not(HasSubstr("c.example"))));
 
+    cloud->SetCloudFileList(
+        R"([{"filename": "Contract for Kim.pdf I never agreed.pdf", "url": "https://c.example/1"}])");
+    EXPECT_THAT(Content().plain, HasSubstr("\nContract for Kim.pdf… agreed.pdf <"));
+
     cloud->SetCloudFileList("");
     editor->RemoveTplStr("%To.Name%");
     EXPECT_EQ(Content().plain, "it's \\ text");

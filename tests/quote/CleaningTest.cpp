@@ -348,6 +348,8 @@ TEST(Cleaning, ListsOwnCloudFilesOnTheWeb) {
         R"(<div data-cloud-files='[{"url":"https://x/a"},{"url":"file:///b"},3]'>a</div>)";
     EXPECT_EQ(ProcessMail(files, 7).cloudFiles, R"([{"url": "https://x/a"}])");
     EXPECT_EQ(ProcessMail("Thanks<blockquote type=cite>" + files, 7).cloudFiles, "");
+    const std::string gap = R"(<p data-cloud-files='[{"url":"https://x/a","filename":"a.pdf\u2003\u2003 No!"}]'>a)";
+    EXPECT_THAT(ProcessMail(gap, 7).cloudFiles, testing::HasSubstr(R"("a.pdf No!")"));
     EXPECT_EQ(ProcessMail("<div data-cloud-files='[{'>a</div>", 7).cloudFiles, "");
 }
 

@@ -83,6 +83,9 @@ const PlainText = {
   },
 };
 
+// About as much as its tile shows. In full, the name of a forwarded file could say what the person doesn't.
+const shortName = name => name.replace(/^(.{20}).{2,}(.{11})$/su, '$1…$2');
+
 const qzt_cloudfile = {
   records: [],
 
@@ -95,7 +98,7 @@ const qzt_cloudfile = {
     block.style.margin = '12px 0';
     for (const { filename, url } of this.records.filter(record => /^https?:/i.test(record.url)))
       block.appendChild(workshop.createElement('div'))
-        .append(Object.assign(workshop.createElement('a'), { href: url, textContent: filename }));
+        .append(Object.assign(workshop.createElement('a'), { href: url, textContent: shortName(filename) }));
     return block;
   },
 };

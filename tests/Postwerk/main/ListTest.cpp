@@ -110,16 +110,18 @@ TEST_F(List, ShowsBesideTheNameHowTheAddressOfAFriendsNamesakeEnds) {
         Put({.from = sender, .subject = "My new number"});
     Put({.from = "Priya Demo <priya@example.org>", .subject = "Invoice", .id = "invoice@x"});
     Put({.from = "Priya Demo <p3@evil.example>", .subject = "Re: Invoice", .answers = "invoice@x"});
+    Put({.from = "Priya Demo <p4@v.example>", .subject = "Lunch", .id = "lunch@x"});
+    Put({.from = "Zed <zed@shop.example>", .subject = "Re: Lunch", .answers = "lunch@x"});
     SignIn();
     Click("sent");
     EXPECT_SOON(list.Titles(), {L"Hello"});
     Click("email_tab");
     EXPECT_SOON(list.TextsOf("email_from"),
-                (Texts{L"Priya, Priya", L"priya.demo", L"Priya Demo - my new address since today",
-                       L"Priya Demo", L"Priya Demo"}));
+                (Texts{L"Zed, Priya", L"Priya, Priya", L"priya.demo",
+                       L"Priya Demo - my new address since today", L"Priya Demo", L"Priya Demo"}));
     EXPECT_SOON(list.TextsOf("email_origin"),
-                (Texts{L"\u2026vil.example", L"\u2026vil.example", L"\u2026vil.example", L"\u2026vil.example",
-                       L"p@v.example"}));
+                (Texts{L"p4@v.example", L"\u2026vil.example", L"\u2026vil.example", L"\u2026vil.example",
+                       L"\u2026vil.example", L"p@v.example"}));
 }
 
 TEST_F(List, SentMailNamesItsRecipients) {

@@ -29,6 +29,7 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -162,9 +163,15 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
         people = Recipients(*mail.GetHeader());
     // Some mails are never opened, as their first words stand here. Those of a friend's namesake, too.
     const EMailAddressMetaInfo& writer = *mail.GetHeader()->GetFrom();
-    const bool isNamesake =
-        !m_inSent && writer.GetEMail() != ownAddress &&
-        WhoIsCalled(GetContext(), writer.GetTitle(), writer.GetEMail()) == bearer_t::Another;
+    const auto isNamesake = [&](const EMailAddressMetaInfo& person) {
+        return !m_inSent && person.GetEMail() != ownAddress &&
+               WhoIsCalled(GetContext(), person.GetTitle(), person.GetEMail()) == bearer_t::Another;
+    };
+    constexpr std::ptrdiff_t kMostAsked = 10;
+    const EMailAddressMetaInfo* namesake = isNamesake(writer) ? &writer : nullptr;
+    for (const EMailAddressMetaInfo& person : people | std::views::take(kMostAsked))
+        if (!namesake && isNamesake(person))
+            namesake = &person;
     // Strangers only have to name a friend's mail to be one conversation with it. They would push the friend
     // out of sight, whose mail is then deleted with theirs.
     const auto isKnown = [&](const std::string& address) {
@@ -173,8 +180,8 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     m_participants.SetText(
         m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress))
                  : RowText::Names(people, ownAddress, isKnown));
-    m_origin.SetText(isNamesake ? RowText::OneLine(EndInSight(writer.GetEMail(), kRoomOfOrigin)) : L"");
-    m_origin.SetVisible(isNamesake);
+    m_origin.SetText(namesake ? RowText::OneLine(EndInSight(namesake->GetEMail(), kRoomOfOrigin)) : L"");
+    m_origin.SetVisible(namesake != nullptr);
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.
     const EMailAddressMetaInfo& shown = m_inSent ? people.front() : writer;
     m_address = shown.GetEMail();

@@ -77,20 +77,6 @@ function holdBackUnseen(body, selection, pullsOut) {
     }
 }
 
-// Of the web. A new mail fetches what is copied or dragged into it, which would tell the sender that the address is read.
-function picturesTakenBy(body, selection, event) {
-    return [...body.querySelectorAll('img[src^="http" i]')]
-        .filter(picture => event?.target.contains(picture) || selection.containsNode(picture, true));
-}
-
-function holdBackPictures(body, selection) {
-    for (const picture of picturesTakenBy(body, selection)) {
-        const address = picture.src;
-        picture.src = 'data:,';
-        setTimeout(() => { picture.src = address; });
-    }
-}
-
 // In a letter, nobody would see the pale words of a dark look.
 function writeAsOnPaper(body) {
     body.style.color = 'var(--paper_text)';
@@ -104,7 +90,7 @@ function dragAsOnPaper(body, data) {
         data.setData('text/html', words.replaceAll(pale, `color: ${body.parentElement.style.getPropertyValue('--paper_text')}`));
 }
 
-export function watchCopying(frame, body, {pullsOut}, isUnwanted) {
+export function watchCopying(frame, body, {pullsOut}) {
     const root = body.parentElement;
     root.addEventListener('copy', () => {
         const selection = frame.contentWindow.getSelection();
@@ -113,13 +99,6 @@ export function watchCopying(frame, body, {pullsOut}, isUnwanted) {
         lendPictures(body, selection);
         holdBackUnseen(body, selection, pullsOut);
         writeAsOnPaper(body);
-        if (isUnwanted)
-            holdBackPictures(body, selection);
     });
-    root.addEventListener('dragstart', event => {
-        if (isUnwanted && picturesTakenBy(body, frame.contentWindow.getSelection(), event).length)
-            event.preventDefault();
-        else
-            dragAsOnPaper(body, event.dataTransfer);
-    });
+    root.addEventListener('dragstart', ({dataTransfer}) => dragAsOnPaper(body, dataTransfer));
 }

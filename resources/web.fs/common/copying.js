@@ -66,29 +66,34 @@ function lendPictures(body, selection) {
     }
 }
 
-// There are more ways to hide digits, and some are ways to show them later. Only a copy leaves them out.
+const endsOf = ({anchorNode, anchorOffset, focusNode, focusOffset}) => [anchorNode, anchorOffset, focusNode, focusOffset];
+
+let bringBack = () => {};
+
+// There are more ways to hide digits, and some are ways to show them later. Only what is taken away leaves them out.
 function holdBackUnseen(body, selection, pullsOut) {
-    const sight = new Sight(body, pullsOut);
-    const unseen = textsIn(body).filter(text => selection.containsNode(text, true) && !sight.shows(text));
-    for (const text of unseen) {
-        const place = new Comment;
-        text.replaceWith(place);
-        setTimeout(() => place.replaceWith(text));
-    }
-}
-
-// Of the web. A new mail fetches what is copied or dragged into it, which would tell the sender that the address is read.
-function picturesTakenBy(body, selection, event) {
-    return [...body.querySelectorAll('img[src^="http" i]')]
-        .filter(picture => event?.target.contains(picture) || selection.containsNode(picture, true));
-}
-
-function holdBackPictures(body, selection) {
-    for (const picture of picturesTakenBy(body, selection)) {
-        const address = picture.src;
-        picture.src = 'data:,';
-        setTimeout(() => { picture.src = address; });
-    }
+    bringBack(); // what the person does comes before any timer
+    const sight = new Sight(body, pullsOut), marked = endsOf(selection);
+    const unseen = textsIn(body).filter(text => selection.containsNode(text, true))
+        .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
+    if (!unseen.length)
+        return;
+    for (const {text, parts} of unseen)
+        for (const [start, end] of [...parts].reverse())
+            text.deleteData(start, end - start);
+    const left = endsOf(selection);
+    selection.removeAllRanges(); // or the engine would go on giving to X11, for the middle button, what was marked before
+    selection.setBaseAndExtent(...left);
+    bringBack = () => {
+        bringBack = () => {};
+        const isStillMarked = endsOf(selection).every((end, i) => end === left[i]);
+        for (const {text, words, parts} of unseen)
+            for (const [start, end] of parts)
+                text.insertData(start, words.slice(start, end));
+        if (isStillMarked)
+            selection.setBaseAndExtent(...marked);
+    };
+    setTimeout(() => bringBack());
 }
 
 // In a letter, nobody would see the pale words of a dark look.
@@ -104,7 +109,17 @@ function dragAsOnPaper(body, data) {
         data.setData('text/html', words.replaceAll(pale, `color: ${body.parentElement.style.getPropertyValue('--paper_text')}`));
 }
 
-export function watchCopying(frame, body, {pullsOut}, isUnwanted) {
+// The engine has written all of it, and only it can write the styles.
+function dragAsSeen(body, selection, pullsOut, data) {
+    const marked = String(selection);
+    holdBackUnseen(body, selection, pullsOut);
+    if (String(selection) === marked)
+        return;
+    data.clearData('text/html');
+    data.setData('text/plain', selection);
+}
+
+export function watchCopying(frame, body, {pullsOut}) {
     const root = body.parentElement;
     root.addEventListener('copy', () => {
         const selection = frame.contentWindow.getSelection();
@@ -113,13 +128,15 @@ export function watchCopying(frame, body, {pullsOut}, isUnwanted) {
         lendPictures(body, selection);
         holdBackUnseen(body, selection, pullsOut);
         writeAsOnPaper(body);
-        if (isUnwanted)
-            holdBackPictures(body, selection);
     });
-    root.addEventListener('dragstart', event => {
-        if (isUnwanted && picturesTakenBy(body, frame.contentWindow.getSelection(), event).length)
-            event.preventDefault();
-        else
-            dragAsOnPaper(body, event.dataTransfer);
+    root.addEventListener('mouseup', () => {
+        const selection = frame.contentWindow.getSelection();
+        if (!selection.isCollapsed)
+            holdBackUnseen(body, selection, pullsOut);
+    });
+    root.addEventListener('dragstart', ({dataTransfer}) => {
+        dragAsOnPaper(body, dataTransfer);
+        if (!dataTransfer.types.includes('text/uri-list')) // as a link or a picture has it
+            dragAsSeen(body, frame.contentWindow.getSelection(), pullsOut, dataTransfer);
     });
 }

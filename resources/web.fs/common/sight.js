@@ -1,6 +1,9 @@
 // What of a mail's words is in sight. Its own sheet may hide some in many ways.
 
 const LEAST_SIZE = 4, LEAST_ROOM = 4; // pixels
+const PATIENCE = 2000; // milliseconds: it takes some over each letter at an edge
+const LEAST_PART = 0.4; // of a letter: one that is cut in half can be read
+const BELONGS_TO_LETTER = /[\p{M}\u200d\udc00-\udfff]/u; // before it
 const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
 const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
 
@@ -21,6 +24,33 @@ const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: M
 
 const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bottom - top >= LEAST_ROOM;
 
+// Pairs of offsets. Only where an edge runs through a text, its letters are looked at. When the time is up the others count as
+// seen: nobody takes so many for a number.
+function partsBeyond(room, text, fontSize, endTime) {
+    const range = text.ownerDocument.createRange(), parts = [];
+    const look = (start, end) => {
+        range.setStart(text, start);
+        range.setEnd(text, end);
+        const box = range.getBoundingClientRect(), seen = overlap(box, room);
+        const width = seen.right - seen.left, height = seen.bottom - seen.top;
+        const isInside = box.width - width <= 1 && box.height - height <= fontSize / 2; // a line can be lower than its letters
+        if (!box.width || isInside)
+            return;
+        let middle = (start + end) >> 1;
+        while (middle < end && BELONGS_TO_LETTER.test(text.data[middle]))
+            ++middle;
+        const isLetter = middle === start || middle === end;
+        if (isLetter ? width < box.width * LEAST_PART || height < box.height * LEAST_PART : !hasRoom(seen))
+            return parts.push([start, end]);
+        if (!isLetter && performance.now() < endTime) {
+            look(start, middle);
+            look(middle, end);
+        }
+    };
+    look(0, text.length);
+    return parts;
+}
+
 // Who copies a wide table means its last columns, too. In a smaller window, nobody would look for more.
 function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overflowY, direction}) {
     const isWindow = right - left >= LEAST_WINDOW.width && bottom - top >= LEAST_WINDOW.height;
@@ -29,6 +59,8 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
         [left, right] = direction === 'rtl' ? [-Infinity, right - element.scrollLeft] : [left - element.scrollLeft, Infinity];
     if (scrolls(overflowY))
         [top, bottom] = [top - element.scrollTop, Infinity];
+    if (overflowX === 'visible') // as of one page of several
+        [left, right] = [-Infinity, Infinity];
     return {left, right, top, bottom};
 }
 
@@ -41,6 +73,7 @@ export function textsIn(body) {
 
 // Of the moment in which it is made.
 export class Sight {
+    #endTime = performance.now() + PATIENCE;
     #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
 
     // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
@@ -51,17 +84,13 @@ export class Sight {
         this.#places.set(body, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room});
     }
 
-    shows(text) {
+    // As pairs of offsets.
+    unseenPartsOf(text) {
         const element = text.parentElement, {fontSize, color, textShadow} = getComputedStyle(element);
         const {ground, opacity, room} = this.#placeOf(element);
         if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY || (ground && textShadow === 'none' && !differ(mix(color, ground), ground)))
-            return false;
-        if (!room)
-            return true;
-        const range = text.ownerDocument.createRange();
-        range.selectNodeContents(text);
-        const box = range.getBoundingClientRect();
-        return !hasRoom(box) || hasRoom(overlap(box, room));
+            return [[0, text.length]];
+        return room ? partsBeyond(room, text, parseFloat(fontSize), this.#endTime) : [];
     }
 
     #placeOf(element) {

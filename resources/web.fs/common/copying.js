@@ -2,7 +2,8 @@
 
 import {el} from './dom.js';
 import {pixelsOf} from './pictures.js';
-import {Sight, textsIn} from './sight.js';
+
+<!--#include common/sight.js-->
 
 const MOST_COPIED = {pictures: 100, pixels: 100_000_000}; // at once, as the person waits for them
 const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text around it
@@ -63,17 +64,6 @@ function lendPictures(body, selection) {
         const address = picture.getAttribute('src');
         picture.src = contentOf(picture);
         setTimeout(() => { picture.src = address; });
-    }
-}
-
-// There are more ways to hide digits, and some are ways to show them later. Only a copy leaves them out.
-function holdBackUnseen(body, selection, pullsOut) {
-    const sight = new Sight(body, pullsOut);
-    const unseen = textsIn(body).filter(text => selection.containsNode(text, true) && !sight.shows(text));
-    for (const text of unseen) {
-        const place = new Comment;
-        text.replaceWith(place);
-        setTimeout(() => place.replaceWith(text));
     }
 }
 

@@ -1,4 +1,5 @@
-// What of a mail's words is in sight. Its own sheet may hide some in many ways.
+// What of a mail's words is in sight. Its own sheet may hide some in many ways. The pages for printing and writing have this, too,
+// and can't import it.
 
 const LEAST_SIZE = 4, LEAST_ROOM = 4; // pixels
 const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
@@ -32,7 +33,7 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
     return {left, right, top, bottom};
 }
 
-export function textsIn(body) {
+function textsIn(body) {
     const walker = document.createTreeWalker(body, NodeFilter.SHOW_TEXT), texts = [];
     while (walker.nextNode())
         texts.push(walker.currentNode);
@@ -40,7 +41,7 @@ export function textsIn(body) {
 }
 
 // Of the moment in which it is made.
-export class Sight {
+class Sight {
     #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
 
     // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
@@ -80,4 +81,23 @@ export class Sight {
         this.#places.set(element, place);
         return place;
     }
+}
+
+// There are more ways to hide digits, and some are ways to show them later. Only what is taken away leaves them out. The engine
+// writes it after the event. Returns what gives them back, which also happens by itself soon.
+function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
+    const sight = new Sight(body, pullsOut), {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
+    const unseen = textsIn(body).filter(text => selection.containsNode(text, true) && isMeant(text) && !sight.shows(text))
+        .map(text => ({text, words: text.data}));
+    for (const {text} of unseen)
+        text.data = '';
+    const giveBack = () => {
+        const isMoved = unseen.some(({text}) => text === anchorNode || text === focusNode);
+        for (const {text, words} of unseen.splice(0))
+            text.data = words;
+        if (isMoved) // else the engine may know better than it tells how far all of a mail goes
+            selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    };
+    setTimeout(giveBack);
+    return giveBack;
 }

@@ -229,6 +229,14 @@ const Slip = {
   },
 };
 
+<!--#include common/sight.js-->
+
+// A stranger's mail may hide digits within a number.
+function takeAsSeen() {
+  Clean.rememberPictures();
+  return Fit.atFullSize(() => holdBackUnseen(body, getSelection(), mayPullOut(body.innerHTML), isQuoted));
+}
+
 const listeners = {
   keydown: onKey,
   beforeinput: onBeforeInput,
@@ -288,8 +296,9 @@ const listeners = {
       tell('replaceTplImage');
   },
   contextmenu({ target }) { clickedPicture = target instanceof HTMLImageElement ? target : null; },
-  copy: () => Clean.rememberPictures(),
-  cut: () => Clean.rememberPictures(),
+  copy: () => takeAsSeen(),
+  // The engine deletes the words when it has written them, and undoing has to bring back all.
+  cut: () => document.addEventListener('beforeinput', takeAsSeen(), { capture: true, once: true }),
   paste(event) {
     event.preventDefault(); // first, as the engine would let everything in if the rest failed
     Paste.take(event.clipboardData);

@@ -18,7 +18,7 @@ Names NamesIn(std::string_view list) {
 
 std::unordered_map<std::string_view, Element> AllowedElements() {
     const std::pair<std::string_view, Element> kinds[] = {
-        {"a abbr acronym b bdi bdo big cite code del dfn em font i ins kbd map mark nobr q rp rt ruby s samp "
+        {"a abbr acronym b bdi big cite code del dfn em font i ins kbd map mark nobr q rp rt ruby s samp "
          "small span strike strong sub sup time tt u var",
          {Layout::Inline}},
         {"area col img wbr", {Layout::Inline, true}},
@@ -54,6 +54,8 @@ bool HidesContent(std::string_view tag) {
 std::string_view SubstituteFor(std::string_view tag) {
     if (IsOneOf(tag, {"details", "fieldset", "form", "hgroup", "legend", "summary"}))
         return "div";
+    if (tag == "bdo") // which can draw a number from its end
+        return "span";
     return IsOneOf(tag, {"listing", "plaintext", "xmp"}) ? "pre" : "";
 }
 

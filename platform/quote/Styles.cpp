@@ -34,11 +34,12 @@ bool IsAllowedProperty(const std::string& name) {
     // Who could write in a mail would tell its sender what, and who copies a number shall get the one in
     // sight.
     const bool changesKeys = name.find("user-") != name.npos;
+    const bool reorders = name == "-webkit-rtl-ordering";
     const bool isLate = name.find("transition") != name.npos;
     // The engine can take minutes to fill a hundred thousand columns, to let words flow around large shapes,
     // or to draw a line around all that hundreds of boxes hold.
-    return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) && !changesKeys && !isLate &&
-           !name.starts_with("outline") &&
+    return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) && !changesKeys &&
+           !reorders && !isLate && !name.starts_with("outline") &&
            !IsOneOf(name, {"position", "behavior", "-moz-binding", "content-visibility", "columns",
                            "column-count", "column-width", "-webkit-columns", "-webkit-column-count",
                            "-webkit-column-width", "shape-outside"});
@@ -150,8 +151,12 @@ std::string WriteToken(const CssToken& token, std::string_view signs, Addresses&
     switch (token.kind) {
     case CssToken::Blank:
         return " ";
-    case CssToken::Name: // the engine takes minutes over a wave below words that stand far apart
-        return Lower(token.text) == "wavy" ? "solid" : IsPlainCssName(token.text) ? token.text : "";
+    case CssToken::Name:
+        if (Lower(token.text) == "wavy") // the engine takes minutes over it below words that stand far apart
+            return "solid";
+        if (Lower(token.text).ends_with("-override")) // draws a number from its end: it isn't what one copies
+            return "isolate";
+        return IsPlainCssName(token.text) ? token.text : "";
     case CssToken::Hash:
         return std::ranges::all_of(token.text, IsCssNameCharacter) ? "#" + token.text : "";
     case CssToken::Number:

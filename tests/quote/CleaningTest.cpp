@@ -161,6 +161,12 @@ TEST(Cleaning, ShowsTheSignsOfAFontThatFewComputersHave) {
               "<b style=\"font-family:inherit\">\u263A</b>");
 }
 
+// Who copies a number that is drawn from its end would get another one than they see.
+TEST(Cleaning, LetsLettersStandInTheirOrder) {
+    EXPECT_EQ(Inside("<bdo dir=rtl style='color:red'>4321</bdo>"),
+              R"(<span dir="rtl" style="color:red">4321</span>)");
+}
+
 // Many programs don't know what hides these words here, and would show them where the mail is passed on.
 TEST(Cleaning, HidesNoWordsFromTheReaderAlone) {
     for (const auto& [html, clean] : Cases{
@@ -228,7 +234,8 @@ TEST(Cleaning, WritesDeclarationsAnew) {
               "overflow:clip;overflow-x:CLIP;rotate:90deg;scale:0;translate:9px;transition:opacity 9999s;"
               "width:9px;overflow:hidden;text-overflow:clip",
               "width:9px;overflow:hidden;text-overflow:clip"},
-             {"-webkit-text-size-adjust:1%;text-size-adjust:100%;content:linear-gradient(red,red);content:none",
+             {"-webkit-text-size-adjust:1%;text-size-adjust:100%;content:linear-gradient(red,red);content:"
+              "none",
               "text-size-adjust:100%;content:&quot;&quot;;content:none"},
              {"height:100vh;height:1\\76 h;height:5dvh;font-size:calc(9VW - 70px);top:0", "top:0"},
              {"all:unset!important;font-size:calc((8px - 1ch)*9);width:calc(1EX);margin:0 0 0 .8ex",
@@ -260,6 +267,9 @@ TEST(Cleaning, WritesDeclarationsAnew) {
               "letter-spacing:.5cm!important",
               "letter-spacing:-.02em;letter-spacing:0;letter-spacing:normal;word-spacing:+20px;"
               "letter-spacing:.5cm!important"},
+             {"direction:rtl;unicode-bidi:Bidi-Override;unicode-bidi:isolate-override!important;"
+              "-webkit-rtl-ordering:visual",
+              "direction:rtl;unicode-bidi:isolate;unicode-bidi:isolate!important"},
              {"a:expression(x);b:var(--x);c:image-set('x');d:'<';e:x\\(;top:0", "top:0"},
              {"a:url(file:///x);b:\\75rl(x.png);c:url( 'http://x/a;b' )", "c:url(&quot;http://x/a;b&quot;)"},
              {"a:ur/**/l(x);b:'open\n;top:0", "top:0"},

@@ -13,7 +13,7 @@ import sys
 
 import html5lib
 
-TAGS = set("""a abbr acronym address area article aside b bdi bdo big blockquote br caption center cite code col colgroup dd
+TAGS = set("""a abbr acronym address area article aside b bdi big blockquote br caption center cite code col colgroup dd
     del dfn dir div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hr i img ins kbd li main map mark menu
     nav nobr ol p pre q rp rt ruby s samp section small span strike strong style sub sup table tbody td tfoot th thead time
     tr tt u ul var wbr""".split())

@@ -93,6 +93,7 @@ std::string WithoutTurns(std::string text) {
 
 std::string WithoutPiles(const std::string& text, bool isHtml) {
     constexpr int kMostAccents = 8; // as a Tibetan syllable can have
+    constexpr UChar32 kFromLeft = 0x202D, kFromRight = 0x202E;
     if (IsAscii(text))
         return text;
     std::string flat;
@@ -106,7 +107,9 @@ std::string WithoutPiles(const std::string& text, bool isHtml) {
         const auto kind = U_MASK(u_charType(letter));
         if (!isTag && !(kind & U_GC_CF_MASK)) // neither parts a letter from its accents
             accents = kind & (U_GC_MN_MASK | U_GC_ME_MASK) || u_getCombiningClass(letter) ? accents + 1 : 0;
-        if (isTag || accents <= kMostAccents)
+        if (!isTag && (letter == kFromLeft || letter == kFromRight))
+            flat += letter == kFromLeft ? "\u202a" : "\u202b"; // only says how the words around them go on
+        else if (isTag || accents <= kMostAccents)
             flat.append(text, start, at - start);
         isTag &= letter != '>';
     }

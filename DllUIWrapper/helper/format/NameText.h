@@ -13,7 +13,8 @@ bool IsAscii(std::string_view text);
 std::string WithoutTurns(std::string text);
 
 // Without the accents that no letter of any language has. Dozens of them lie over other lines in most fonts,
-// and to compare a text with hundreds of thousands takes minutes.
+// and to compare a text with hundreds of thousands takes minutes. Nor does any sign have a number drawn from
+// its end, or who copies it would get another one than they see.
 std::string WithoutPiles(const std::string& text, bool isHtml = false);
 
 // The name of a person, as strangers give it, on one line and without what nobody sees: with that it would be

@@ -67,18 +67,13 @@ function lendPictures(body, selection) {
     }
 }
 
-// Of the web. A new mail fetches what is copied or dragged into it, which would tell the sender that the address is read.
-function picturesTakenBy(body, selection, event) {
-    return [...body.querySelectorAll('img[src^="http" i]')]
-        .filter(picture => event?.target.contains(picture) || selection.containsNode(picture, true));
-}
-
-function holdBackPictures(body, selection) {
-    for (const picture of picturesTakenBy(body, selection)) {
-        const address = picture.src;
-        picture.src = 'data:,';
-        setTimeout(() => { picture.src = address; });
-    }
+// Or the engine would go on giving to X11, for the middle button, what was marked before.
+function markSeen(body, selection, pullsOut) {
+    if (!holdBackUnseen(body, selection, pullsOut))
+        return;
+    const ends = endsOf(selection);
+    selection.removeAllRanges();
+    selection.setBaseAndExtent(...ends);
 }
 
 // In a letter, nobody would see the pale words of a dark look.
@@ -94,22 +89,34 @@ function dragAsOnPaper(body, data) {
         data.setData('text/html', words.replaceAll(pale, `color: ${body.parentElement.style.getPropertyValue('--paper_text')}`));
 }
 
-export function watchCopying(frame, body, {pullsOut}, isUnwanted) {
+// The engine has written all of it, and only it can write the styles.
+function dragAsSeen(body, selection, pullsOut, data) {
+    const marked = String(selection);
+    markSeen(body, selection, pullsOut);
+    if (String(selection) === marked)
+        return;
+    data.clearData('text/html');
+    data.setData('text/plain', selection);
+}
+
+export function watchCopying(frame, body, {pullsOut}) {
     const root = body.parentElement;
     root.addEventListener('copy', () => {
         const selection = frame.contentWindow.getSelection();
         root.classList.add('copied');
         setTimeout(() => root.classList.remove('copied'));
         lendPictures(body, selection);
-        holdBackUnseen(body, selection, pullsOut);
+        markSeen(body, selection, pullsOut);
         writeAsOnPaper(body);
-        if (isUnwanted)
-            holdBackPictures(body, selection);
     });
-    root.addEventListener('dragstart', event => {
-        if (isUnwanted && picturesTakenBy(body, frame.contentWindow.getSelection(), event).length)
-            event.preventDefault();
-        else
-            dragAsOnPaper(body, event.dataTransfer);
+    root.addEventListener('mouseup', () => {
+        const selection = frame.contentWindow.getSelection();
+        if (!selection.isCollapsed)
+            markSeen(body, selection, pullsOut);
+    });
+    root.addEventListener('dragstart', ({dataTransfer}) => {
+        dragAsOnPaper(body, dataTransfer);
+        if (!dataTransfer.types.includes('text/uri-list')) // as a link or a picture has it
+            dragAsSeen(body, frame.contentWindow.getSelection(), pullsOut, dataTransfer);
     });
 }

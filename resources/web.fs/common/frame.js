@@ -140,7 +140,7 @@ export class MailFrame {
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks(), true); // also of a table
         this.#root.addEventListener('keydown', event => turnPage(event, this.isEndless ? this.element.contentWindow : window));
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
-        watchCopying(this.element, this.#body, this.#styles, isUnwanted);
+        watchCopying(this.element, this.#body, this.#styles);
         this.#root.addEventListener('load', ({target}) => {
             if (isHeavy)
                 target.hidden = holdsUpDrawing(target);

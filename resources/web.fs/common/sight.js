@@ -2,6 +2,9 @@
 // and can't import it.
 
 const LEAST_SIZE = 4, LEAST_ROOM = 4; // pixels
+const PATIENCE = 2000; // milliseconds: it takes some over each letter at an edge
+const LEAST_PART = 0.4; // of a letter: one that is cut in half can be read
+const BELONGS_TO_LETTER = /[\p{M}\u200d\udc00-\udfff]/u; // before it
 const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
 const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
 
@@ -22,6 +25,33 @@ const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: M
 
 const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bottom - top >= LEAST_ROOM;
 
+// Pairs of offsets. Only where an edge runs through a text, its letters are looked at. When the time is up the others count as
+// seen: nobody takes so many for a number.
+function partsBeyond(room, text, fontSize, endTime) {
+    const range = text.ownerDocument.createRange(), parts = [];
+    const look = (start, end) => {
+        range.setStart(text, start);
+        range.setEnd(text, end);
+        const box = range.getBoundingClientRect(), seen = overlap(box, room);
+        const width = seen.right - seen.left, height = seen.bottom - seen.top;
+        const isInside = box.width - width <= 1 && box.height - height <= fontSize / 2; // a line can be lower than its letters
+        if (!box.width || isInside)
+            return;
+        let middle = (start + end) >> 1;
+        while (middle < end && BELONGS_TO_LETTER.test(text.data[middle]))
+            ++middle;
+        const isLetter = middle === start || middle === end;
+        if (isLetter ? width < box.width * LEAST_PART || height < box.height * LEAST_PART : !hasRoom(seen))
+            return parts.push([start, end]);
+        if (!isLetter && performance.now() < endTime) {
+            look(start, middle);
+            look(middle, end);
+        }
+    };
+    look(0, text.length);
+    return parts;
+}
+
 // Who copies a wide table means its last columns, too. In a smaller window, nobody would look for more.
 function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overflowY, direction}) {
     const isWindow = right - left >= LEAST_WINDOW.width && bottom - top >= LEAST_WINDOW.height;
@@ -30,6 +60,8 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
         [left, right] = direction === 'rtl' ? [-Infinity, right - element.scrollLeft] : [left - element.scrollLeft, Infinity];
     if (scrolls(overflowY))
         [top, bottom] = [top - element.scrollTop, Infinity];
+    if (overflowX === 'visible') // as of one page of several
+        [left, right] = [-Infinity, Infinity];
     return {left, right, top, bottom};
 }
 
@@ -42,6 +74,7 @@ function textsIn(body) {
 
 // Of the moment in which it is made.
 class Sight {
+    #endTime = performance.now() + PATIENCE;
     #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
 
     // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
@@ -52,17 +85,13 @@ class Sight {
         this.#places.set(body, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room});
     }
 
-    shows(text) {
+    // As pairs of offsets.
+    unseenPartsOf(text) {
         const element = text.parentElement, {fontSize, color, textShadow} = getComputedStyle(element);
         const {ground, opacity, room} = this.#placeOf(element);
         if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY || (ground && textShadow === 'none' && !differ(mix(color, ground), ground)))
-            return false;
-        if (!room)
-            return true;
-        const range = text.ownerDocument.createRange();
-        range.selectNodeContents(text);
-        const box = range.getBoundingClientRect();
-        return !hasRoom(box) || hasRoom(overlap(box, room));
+            return [[0, text.length]];
+        return room ? partsBeyond(room, text, parseFloat(fontSize), this.#endTime) : [];
     }
 
     #placeOf(element) {
@@ -83,21 +112,32 @@ class Sight {
     }
 }
 
-// There are more ways to hide digits, and some are ways to show them later. Only what is taken away leaves them out. The engine
-// writes it after the event. Returns what gives them back, which also happens by itself soon.
+const endsOf = ({anchorNode, anchorOffset, focusNode, focusOffset}) => [anchorNode, anchorOffset, focusNode, focusOffset];
+
+let bringBack = () => {};
+
+// There are more ways to hide digits, and some are ways to show them later. Only what is taken away leaves them out. Answers
+// whether there are any.
 function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
-    const sight = new Sight(body, pullsOut), {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
-    const unseen = textsIn(body).filter(text => selection.containsNode(text, true) && isMeant(text) && !sight.shows(text))
-        .map(text => ({text, words: text.data}));
-    for (const {text} of unseen)
-        text.data = '';
-    const giveBack = () => {
-        const isMoved = unseen.some(({text}) => text === anchorNode || text === focusNode);
-        for (const {text, words} of unseen.splice(0))
-            text.data = words;
-        if (isMoved) // else the engine may know better than it tells how far all of a mail goes
-            selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    bringBack(); // what the person does comes before any timer
+    const sight = new Sight(body, pullsOut), marked = endsOf(selection);
+    const unseen = textsIn(body).filter(text => selection.containsNode(text, true) && isMeant(text))
+        .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
+    if (!unseen.length)
+        return false;
+    for (const {text, parts} of unseen)
+        for (const [start, end] of [...parts].reverse())
+            text.deleteData(start, end - start);
+    const left = endsOf(selection), isLeft = ends => ends.every((end, i) => end === left[i]);
+    bringBack = () => {
+        bringBack = () => {};
+        const isStillMarked = isLeft(endsOf(selection));
+        for (const {text, words, parts} of unseen)
+            for (const [start, end] of parts)
+                text.insertData(start, words.slice(start, end));
+        if (isStillMarked && !isLeft(marked)) // of a whole text, the engine may have marked more than it tells
+            selection.setBaseAndExtent(...marked);
     };
-    setTimeout(giveBack);
-    return giveBack;
+    setTimeout(() => bringBack());
+    return true;
 }

@@ -39,8 +39,7 @@ const Fit = {
   atFullSize(measure) {
     const looks = body.getAnimations({ subtree: true });
     looks.forEach(look => look.cancel());
-    const measured = measure();
+    measure();
     looks.forEach(look => look.finish());
-    return measured;
   },
 };

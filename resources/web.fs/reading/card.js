@@ -68,7 +68,7 @@ export class Card {
         const wasUnwanted = this.mail.isUnwanted;
         this.mail = mail;
         if (mail.isUnwanted !== wasUnwanted)
-            this.#framedContent = undefined; // with its pictures now, or without
+            this.#framedContent = this.#whole = undefined; // with its pictures now, or without
         const {emailId, groupId, subject, from, to, cc, bcc, summary, attachment = [], calendar = []} = mail;
         const isElsewhere = mail.isThrownAway && this.session.isAside(mail);
         const sentDateStr = mail.isDraft ? text('draft') :

@@ -132,17 +132,8 @@ TEST_F(HostileMail, IsNotToldThatSomebodyReadsItsSpam) {
                                 "naturalWidth)(frames()[0].images[0])";
     pane.ShowMail(mail, junk);
     EXPECT_TRUE(pane.page.Becomes(picture, "0"));
-    // What is copied or dragged into a new mail is fetched there.
-    pane.page.Eval("frames()[0].getSelection().selectAllChildren(frames()[0].body)");
-    const auto tell = [&](const std::string& event, const std::string& target = "images[0]") {
-        return pane.page.Eval("frames()[0]." + target + ".dispatchEvent(new Event('" + event +
-                              "', {bubbles: true, cancelable: true})) + ' ' + frames()[0].images[0].src");
-    };
-    EXPECT_EQ(tell("copy"), "true data:,");
-    EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0].src", url));
-    EXPECT_EQ(tell("dragstart"), "false " + url);
-    pane.page.Eval("frames()[0].getSelection().empty()");
-    EXPECT_EQ(tell("dragstart", "links[0]"), "false " + url);
+    // What is copied or dragged into a new mail would be fetched there.
+    EXPECT_THAT(pane.page.Eval("frames()[0].body.outerHTML"), AllOf(HasSubstr("words"), Not(HasSubstr(url))));
     const auto stored = account.Services().EMailInfoManager()->GetEMail(mail);
     const Paper paper(account.Context(), mail);
     EXPECT_TRUE(paper.page.Becomes("document.images[0]?.complete"));

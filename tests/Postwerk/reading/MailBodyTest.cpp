@@ -1268,6 +1268,32 @@ TEST_F(MailBody, IsDraggedInTheColourOfPaperFromTheDarkLook) {
     SetDarkLook(false);
 }
 
+TEST_F(MailBody, IsMarkedAndDraggedAsFarAsItIsInSight) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p>DE<i style=\"color:#fff;background:#fff\">9</i>12</p>")));
+    const std::string shown =
+        "[frames()[0].querySelector('p').textContent, frames()[0].getSelection()].join()";
+    EXPECT_EQ(pane.page.Eval(
+                  "(paragraph => { const dataTransfer = new DataTransfer; "
+                  "frames()[0].getSelection().selectAllChildren(paragraph); "
+                  "dataTransfer.setData('text/plain', 'DE912'); dataTransfer.setData('text/html', 'DE912'); "
+                  "paragraph.dispatchEvent(new DragEvent('dragstart', {dataTransfer, bubbles: true})); "
+                  "return dataTransfer.getData('text/plain') + dataTransfer.getData('text/html'); "
+                  "})(frames()[0].querySelector('p'))"),
+              "DE12");
+    EXPECT_TRUE(pane.page.Becomes(shown, "DE912,DE912"));
+    // The engine then gives it to X11 for the middle button. More may happen before the mail is whole again.
+    pane.ShowMail(
+        Add(Html("<p style=\"font:16px monospace\">DE<b style=\"display:inline-block;overflow:hidden;"
+                 "width:2ch;text-indent:-2ch;white-space:nowrap\">9912</b></p>")));
+    EXPECT_EQ(pane.page.Eval("(() => { const selection = frames()[0].getSelection(); "
+                             "selection.selectAllChildren(frames()[0].querySelector('p')); "
+                             "return [1, 2].map(() => { frames()[0].body.dispatchEvent(new Event('mouseup', "
+                             "{bubbles: true})); return String(selection); }); })()"),
+              "DE12,DE12");
+    EXPECT_TRUE(pane.page.Becomes(shown, "DE9912,DE9912"));
+}
+
 // In a new mail, a subject stood on a black bar.
 TEST_F(MailBody, HasAHeadThatIsTakenAwayAsPlainWords) {
     const Pane pane(account.Context());
@@ -1399,6 +1425,32 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     EXPECT_TRUE(pane.page.Becomes(words, "18")) << "it may be a way to show them later";
 }
 
+// Of an account's number, a box can cut off the first digits.
+TEST_F(MailBody, IsCopiedAsFarAsABoxShowsIt) {
+    const std::pair<const char*, const char*> boxes[]{
+        {"width:6ch;direction:rtl", "345678"},
+        {"width:6ch", "123456"},
+        {"width:5.5ch", "123456"},
+        {"width:6ch;text-indent:-1ch", "234567"},
+        {"width:4ch;height:20px;white-space:normal;word-break:break-all", "1234"},
+        {"width:8ch;height:12px;line-height:12px", "12345678"},
+        {"width:70px;font-size:30px;overflow:auto", "12345678"},
+    };
+    std::string html, expected;
+    for (const auto& [style, seen] : boxes) {
+        html += std::string("<b style=\"display:inline-block;overflow:hidden;white-space:nowrap;") + style +
+                "\">12345678</b> ";
+        expected += std::string(seen) + " ";
+    }
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p style=\"font:16px/20px monospace\">" + html + "</p>")));
+    CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected))
+        << pane.page.Eval("$('textarea').value");
+    EXPECT_TRUE(
+        pane.page.Becomes("frames()[0].querySelector('p').textContent.split('12345678').length", "8"));
+}
+
 TEST_F(MailBody, IsCopiedWithWhatOneHasScrolledPast) {
     const Pane pane(account.Context());
     pane.ShowMail(
@@ -1416,9 +1468,11 @@ TEST_F(MailBody, IsCopiedWithWhatOnlySeemsToBeCutOff) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(
         Html("<table><tr style=\"overflow:hidden\"><td rowspan=\"5\">1</td><td>2</td></tr>" + Repeat(row, 4) +
-             "</table><p><span style=\"overflow:hidden\"><b style=\"float:left\">3</b></span>4</p>")));
+             "</table><p><span style=\"overflow:hidden\"><b style=\"float:left\">3</b></span>4</p>"
+             "<div class=\"zorvan-page\"><p style=\"white-space:nowrap\">" +
+             Repeat("5", 300) + "</p></div>")));
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
-    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.replace(/\\s/g, '')", "12222234"));
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.replace(/\\s/g, '')", "12222234" + Repeat("5", 300)));
 }
 
 TEST_F(MailBody, ScrollsToAnAnchorAndHandsOnlyHarmlessLinksToTheDesktop) {

@@ -213,6 +213,14 @@ TEST_F(ReplyTest, DozensOfAccentsOfALetterAreNotQuoted) {
                 HasSubstr("<p>e" + accents + "<i></i>a\u0301</p>"));
 }
 
+// Who copies a number that is drawn from its end would get another one than they see.
+TEST_F(ReplyTest, LettersStandInTheirOrder) {
+    for (const char* type : {"plain; charset=utf-8", "html; charset=utf-8"})
+        EXPECT_THAT(CEMailEditContent::GetQuotableText(
+                        *Receive("bob@example.org", type, "\u202e4321\u202c \u202d\u05d0\u202c")),
+                    HasSubstr("\u202b4321\u202c \u202a\u05d0\u202c"));
+}
+
 // Their names take the place of that sign in an individual mail.
 TEST_F(ReplyTest, AQuotedLinkTellsNobodyWhoTheRecipientsAre) {
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*Receive(

@@ -150,11 +150,14 @@ void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isP
     g_readings[KeyOf(mail)] = {std::move(met), width, isPlain};
 }
 
-std::string Get(CEMailInfo& mail) {
+std::string GetForPane(CEMailInfo& mail) {
     const auto part = mail.GetTextPart();
-    std::string text = part ? part->GetText() : "";
-    if (IsUnwanted(mail)) // the reading pane fetches none either
-        text = WithoutWebPictures(text);
+    const std::string text = part ? part->GetText() : "";
+    return IsUnwanted(mail) ? WithoutWebPictures(text) : text;
+}
+
+std::string Get(CEMailInfo& mail) {
+    const std::string text = GetForPane(mail);
     const auto reading = g_readings.find(KeyOf(mail));
     if (reading != g_readings.end() && reading->second.isPlain)
         return WithoutStyles(text);

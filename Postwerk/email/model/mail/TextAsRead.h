@@ -18,6 +18,10 @@ void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isP
 // mail. No picture of the web is fetched for it, as that would tell its sender that it is read.
 bool IsUnwanted(CEMailInfo& mail);
 
+// As the reading pane gets it. What is copied or dragged out of the pane into a new mail is fetched there, so
+// the text of what is unwanted lacks the addresses of its pictures of the web.
+std::string GetForPane(CEMailInfo& mail);
+
 // As it is stored, when it has no such rules or wasn't read since the program has started. What is unwanted
 // comes without its pictures of the web.
 std::string Get(CEMailInfo& mail);

@@ -133,9 +133,10 @@ public:
         if (const auto invitation = mail.GetCalendarPart())
             json["calendar"] = __MeetingCards(*invitation);
         if (const auto text = mail.GetTextPart()) {
-            std::string content = m_withWholeTexts ? text->GetText() : BeginningOf(text->GetText());
-            if (content.size() < text->GetText().size())
-                json["wholeSize"] = static_cast<int>(text->GetText().size());
+            const std::string whole = TextAsRead::GetForPane(mail);
+            std::string content = m_withWholeTexts ? whole : BeginningOf(whole);
+            if (content.size() < whole.size())
+                json["wholeSize"] = static_cast<int>(whole.size());
             json["content"] = std::move(content);
             if (text->IsEmpty() && IsRefused(m_context, mail.GetRecordId()))
                 json["isRefused"] = true;

@@ -144,6 +144,8 @@ TEST_F(ContentTest, AWideQuotedMailIsShownWholeAndStaysAsItIs) {
     Value("Fold.open()");
     EXPECT_EQ(becomes("0.7"), "0.7") << "a picture is no reason to shrink the words";
     EXPECT_TRUE(Content().asLoaded);
+    Value("(getSelection().selectAllChildren(body), run('copy'))");
+    EXPECT_EQ(becomes("0.7"), "0.7");
     const std::string copied =
         "(getSelection().selectAllChildren(body), document.addEventListener('paste', event => { "
         "event.stopPropagation(); window.copied = event.clipboardData.getData('text/html'); }, "
@@ -1598,6 +1600,33 @@ TEST_F(ContentTest, PicturesThatAreCutFromThePageCanBePastedAgain) {
     ASSERT_TRUE(Becomes(HasSubstr("<img")));
     EXPECT_EQ(Content().cidPaths, before.cidPaths);
     EXPECT_THAT(Content().exists, ElementsAre("7.x"));
+}
+
+// Hidden digits made another one of an account number that was marked in the mail that one answers.
+TEST_F(ContentTest, OfAQuotedMailWhatNobodySeesIsNeitherCopiedNorCut) {
+    Load("<div>my <s style='font-size:0'>own</s></div><div class='-qZt-show-quote-placeholder'>"
+         "<blockquote type='cite'><div class='zorvan-mail'><p><i style='font-size:0'>9</i>DE12"
+         "<i style='color:#fff'>8</i>34</p></div></blockquote></div>");
+    const std::string before = Body();
+    Value("document.addEventListener('paste', event => { event.stopPropagation(); event.preventDefault(); "
+          "window.pasted = event.clipboardData.getData('text/plain').replace(/\\s+/g, ' '); }, true)");
+    const auto expectTaken = [&](const std::string& words) {
+        for (const char key : {'C', 'X'}) {
+            Value("window.pasted = ''");
+            PressKey(key, Ctrl);
+            PressKey('V', Ctrl);
+            EXPECT_TRUE(WaitFor([&] { return Value("pasted") == words; })) << key << Value("pasted");
+            EXPECT_EQ(Value("body.textContent.includes('9')"), key == 'C' ? "true" : "false");
+        }
+        PressKey('Z', Ctrl);
+        EXPECT_TRUE(Becomes(before));
+    };
+    PressKey('A', Ctrl);
+    ASSERT_TRUE(WaitFor([&] { return Value("!Fold.element") == "true"; }));
+    expectTaken("my own DE1234");
+    Value("getSelection().setBaseAndExtent(body.querySelector('i').firstChild, 0, "
+          "body.querySelector('p').lastChild, 2)");
+    expectTaken("DE1234");
 }
 
 TEST_F(ContentTest, PastingAsPlainTextDropsTheFormats) {

@@ -2,7 +2,8 @@
 
 import {el} from './dom.js';
 import {pixelsOf} from './pictures.js';
-import {Sight, textsIn} from './sight.js';
+
+<!--#include common/sight.js-->
 
 const MOST_COPIED = {pictures: 100, pixels: 100_000_000}; // at once, as the person waits for them
 const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text around it
@@ -66,34 +67,13 @@ function lendPictures(body, selection) {
     }
 }
 
-const endsOf = ({anchorNode, anchorOffset, focusNode, focusOffset}) => [anchorNode, anchorOffset, focusNode, focusOffset];
-
-let bringBack = () => {};
-
-// There are more ways to hide digits, and some are ways to show them later. Only what is taken away leaves them out.
-function holdBackUnseen(body, selection, pullsOut) {
-    bringBack(); // what the person does comes before any timer
-    const sight = new Sight(body, pullsOut), marked = endsOf(selection);
-    const unseen = textsIn(body).filter(text => selection.containsNode(text, true))
-        .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
-    if (!unseen.length)
+// Or the engine would go on giving to X11, for the middle button, what was marked before.
+function markSeen(body, selection, pullsOut) {
+    if (!holdBackUnseen(body, selection, pullsOut))
         return;
-    for (const {text, parts} of unseen)
-        for (const [start, end] of [...parts].reverse())
-            text.deleteData(start, end - start);
-    const left = endsOf(selection);
-    selection.removeAllRanges(); // or the engine would go on giving to X11, for the middle button, what was marked before
-    selection.setBaseAndExtent(...left);
-    bringBack = () => {
-        bringBack = () => {};
-        const isStillMarked = endsOf(selection).every((end, i) => end === left[i]);
-        for (const {text, words, parts} of unseen)
-            for (const [start, end] of parts)
-                text.insertData(start, words.slice(start, end));
-        if (isStillMarked)
-            selection.setBaseAndExtent(...marked);
-    };
-    setTimeout(() => bringBack());
+    const ends = endsOf(selection);
+    selection.removeAllRanges();
+    selection.setBaseAndExtent(...ends);
 }
 
 // In a letter, nobody would see the pale words of a dark look.
@@ -112,7 +92,7 @@ function dragAsOnPaper(body, data) {
 // The engine has written all of it, and only it can write the styles.
 function dragAsSeen(body, selection, pullsOut, data) {
     const marked = String(selection);
-    holdBackUnseen(body, selection, pullsOut);
+    markSeen(body, selection, pullsOut);
     if (String(selection) === marked)
         return;
     data.clearData('text/html');
@@ -126,13 +106,13 @@ export function watchCopying(frame, body, {pullsOut}) {
         root.classList.add('copied');
         setTimeout(() => root.classList.remove('copied'));
         lendPictures(body, selection);
-        holdBackUnseen(body, selection, pullsOut);
+        markSeen(body, selection, pullsOut);
         writeAsOnPaper(body);
     });
     root.addEventListener('mouseup', () => {
         const selection = frame.contentWindow.getSelection();
         if (!selection.isCollapsed)
-            holdBackUnseen(body, selection, pullsOut);
+            markSeen(body, selection, pullsOut);
     });
     root.addEventListener('dragstart', ({dataTransfer}) => {
         dragAsOnPaper(body, dataTransfer);

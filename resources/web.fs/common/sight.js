@@ -1,4 +1,5 @@
-// What of a mail's words is in sight. Its own sheet may hide some in many ways.
+// What of a mail's words is in sight. Its own sheet may hide some in many ways. The pages for printing and writing have this, too,
+// and can't import it.
 
 const LEAST_SIZE = 4, LEAST_ROOM = 4; // pixels
 const PATIENCE = 2000; // milliseconds: it takes some over each letter at an edge
@@ -64,7 +65,7 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
     return {left, right, top, bottom};
 }
 
-export function textsIn(body) {
+function textsIn(body) {
     const walker = document.createTreeWalker(body, NodeFilter.SHOW_TEXT), texts = [];
     while (walker.nextNode())
         texts.push(walker.currentNode);
@@ -72,7 +73,7 @@ export function textsIn(body) {
 }
 
 // Of the moment in which it is made.
-export class Sight {
+class Sight {
     #endTime = performance.now() + PATIENCE;
     #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
 
@@ -109,4 +110,34 @@ export class Sight {
         this.#places.set(element, place);
         return place;
     }
+}
+
+const endsOf = ({anchorNode, anchorOffset, focusNode, focusOffset}) => [anchorNode, anchorOffset, focusNode, focusOffset];
+
+let bringBack = () => {};
+
+// There are more ways to hide digits, and some are ways to show them later. Only what is taken away leaves them out. Answers
+// whether there are any.
+function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
+    bringBack(); // what the person does comes before any timer
+    const sight = new Sight(body, pullsOut), marked = endsOf(selection);
+    const unseen = textsIn(body).filter(text => selection.containsNode(text, true) && isMeant(text))
+        .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
+    if (!unseen.length)
+        return false;
+    for (const {text, parts} of unseen)
+        for (const [start, end] of [...parts].reverse())
+            text.deleteData(start, end - start);
+    const left = endsOf(selection), isLeft = ends => ends.every((end, i) => end === left[i]);
+    bringBack = () => {
+        bringBack = () => {};
+        const isStillMarked = isLeft(endsOf(selection));
+        for (const {text, words, parts} of unseen)
+            for (const [start, end] of parts)
+                text.insertData(start, words.slice(start, end));
+        if (isStillMarked && !isLeft(marked)) // of a whole text, the engine may have marked more than it tells
+            selection.setBaseAndExtent(...marked);
+    };
+    setTimeout(() => bringBack());
+    return true;
 }

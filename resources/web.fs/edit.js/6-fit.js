@@ -34,4 +34,12 @@ const Fit = {
     }
     this.rooms.set(place, place.clientWidth);
   },
+
+  // Of what is shown smaller, the engine tells the places in other units than of what is around it.
+  atFullSize(measure) {
+    const looks = body.getAnimations({ subtree: true });
+    looks.forEach(look => look.cancel());
+    measure();
+    looks.forEach(look => look.finish());
+  },
 };

@@ -133,6 +133,7 @@ function leaveScript() {
 
 // Nothing is deleted unseen: a deletion that reaches for the folded quote opens it instead.
 function onBeforeInput(event) {
+  bringBack(); // what is cut out has been written by now, and undoing has to bring back all
   if (/^(insert|delete)/.test(event.inputType))
     Caret.keepOffEdge();
   if (/^insert(Text|Paragraph|LineBreak)$/.test(event.inputType))
@@ -229,6 +230,14 @@ const Slip = {
   },
 };
 
+<!--#include common/sight.js-->
+
+// A stranger's mail may hide digits within a number.
+function takeAsSeen() {
+  Clean.rememberPictures();
+  Fit.atFullSize(() => holdBackUnseen(body, getSelection(), mayPullOut(body.innerHTML), isQuoted));
+}
+
 const listeners = {
   keydown: onKey,
   beforeinput: onBeforeInput,
@@ -288,8 +297,8 @@ const listeners = {
       tell('replaceTplImage');
   },
   contextmenu({ target }) { clickedPicture = target instanceof HTMLImageElement ? target : null; },
-  copy: () => Clean.rememberPictures(),
-  cut: () => Clean.rememberPictures(),
+  copy: takeAsSeen,
+  cut: takeAsSeen,
   paste(event) {
     event.preventDefault(); // first, as the engine would let everything in if the rest failed
     Paste.take(event.clipboardData);

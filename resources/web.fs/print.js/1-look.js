@@ -3,7 +3,7 @@
 
 const style = new CSSStyleSheet;
 style.replaceSync(`
-    body { margin: 32px 40px; color: var(--paper_text); font: var(--font_body); overflow-wrap: break-word; }
+    body { margin: 32px 40px; background: #fff; color: var(--paper_text); font: var(--font_body); overflow-wrap: break-word; }
     @media print { body { margin: 0; } }
     @page { margin: 18mm; }
     .print-subject { margin: 0 0 12px; font: var(--font_title); }

@@ -49,6 +49,8 @@ function fetchMissing() {
     }
 }
 
+<!--#include common/sight.js-->
+
 let lastPicture;
 body.addEventListener('load', ({target}) => {
     keepShape([target]);
@@ -58,5 +60,6 @@ body.addEventListener('load', ({target}) => {
     lastPicture = setTimeout(makeRoom, 50);
 }, true);
 addEventListener('load', makeRoom);
+addEventListener('copy', () => holdBackUnseen(body, getSelection(), mayPullOut(body.innerHTML)));
 prepare();
 fetchMissing();

@@ -1351,6 +1351,20 @@ TEST_F(MailBody, IsMarkedAndCopiedWithoutWhatHasNoSize) {
     EXPECT_TRUE(pane.page.Becomes(words, "DE12934"));
 }
 
+TEST_F(MailBody, IsCopiedFromItsPaperWithoutWhatNobodySees) {
+    const int mail =
+        Add(Html("<p>DE12<i>9</i>34<b style=\"color:#fff\">8</b></p><style>i{font-size:0}</style>"));
+    const Paper paper(account.Context(), mail);
+    ASSERT_TRUE(paper.page.Becomes("$('.print-body')?.style.getPropertyValue('--fit')", "1"));
+    paper.page.Click("$('.print-body p')");
+    paper.page.Eval("(getSelection().selectAllChildren($('.print-body p')), addEventListener('paste', "
+                    "({clipboardData}) => { window.pasted = clipboardData.getData('text/plain'); }))");
+    PressKey('C', Ctrl);
+    PressKey('V', Ctrl);
+    EXPECT_TRUE(paper.page.Becomes("window.pasted", "DE1234"));
+    EXPECT_TRUE(paper.page.Becomes("$('.print-body p').textContent", "DE129348"));
+}
+
 // Groupware and some phones write no more than line ends between its lines.
 TEST_F(MailBody, AFoldedQuoteLeavesNoGap) {
     const int mail = Add("I agree.");

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <limits>
 
 namespace Varnu::PluginNS::CalendarChanges {
 
@@ -92,8 +93,10 @@ void PutInTrash(calendar_t& calendar, const std::string& meetingId, const std::s
 
 void TakeFromBin(calendar_t& calendar, const std::string& meetingId) {
     ChangeMeeting(calendar, meetingId, [](CEMailMeetingBean& meeting) {
+        const int since = meeting.invitersince & std::numeric_limits<int>::max(); // as of any other mail
+        const bool wasInTrash = std::exchange(meeting.invitersince, since) != since;
         if (meeting.flag != meeting_flag_junk && meeting.flag != meeting_flag_trash)
-            return false;
+            return wasInTrash;
         meeting.flag = meeting.meetingmethod == "CANCEL" ? meeting_flag_deleted : meeting_flag_normal;
         return true;
     });

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <boost/date_time/posix_time/conversion.hpp>
+#include <limits>
 
 namespace Varnu::PluginNS {
 
@@ -73,19 +74,32 @@ void RemindBefore(CEMailMeetingBean& meeting, int start) {
     meeting.alerttime = meeting.alerttime == 0 ? alert : std::min(meeting.alerttime, alert);
 }
 
+// When a mail came, by the server's clock. What lies in the trash ranks behind all that doesn't, and who has
+// only cancelled behind whoever invites: both are negative.
+int SinceOf(const CMeetingWord& word, const calendar_source_t& source) {
+    const int date = source.liesWithOthers(source.mailId) ? 0 : source.date.value_or(0);
+    if (date == 0 || (!word.IsCancellation() && !source.isInTrash))
+        return date;
+    return word.IsCancellation() ? -1 : date + std::numeric_limits<int>::min();
+}
+
+bool IsBefore(int since, int other) {
+    return unsigned(since) < unsigned(other);
+}
+
 } // namespace
 
 CMeetingIntake::CMeetingIntake(CCalendarDatabaseManager& calendar, const std::string& ownAddress,
                                calendar_source_t source)
     : m_calendar(calendar)
     , m_ownAddress(AsciiText::Lower(ownAddress))
-    , m_source(std::move(source))
-    , m_since(m_source.liesWithOthers(m_source.mailId) ? 0 : m_source.date.value_or(0)) {}
+    , m_source(std::move(source)) {}
 
 meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     auto word = CMeetingWord::Read(ics, m_source);
     if (!word || (m_source.isOwn && word->GetEvent().GoesOn()))
         return {};
+    m_since = SinceOf(*word, m_source);
     m_id = FindId(*word);
     m_meeting = m_calendar.QueryMeetingBean(m_id);
     const bool wasOn = m_meeting.IsValid() && !IsOff(m_meeting->flag);
@@ -152,7 +166,7 @@ std::string CMeetingIntake::FindId(const CMeetingWord& word) const {
 
 // Who forges a word has the meeting's id from the true one, so they come later.
 bool CMeetingIntake::CameBefore(const CEMailMeetingBean& stored) const {
-    return m_since != 0 && m_since < stored.invitersince;
+    return m_since != 0 && IsBefore(m_since, stored.invitersince);
 }
 
 CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChangedOccurrences& dates) const {
@@ -318,7 +332,7 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
         m_meeting->createtime = kDatesOnly; // so whatever this word tells of replaces it
         m_meeting->sequence = -1;
     } else if (weight == 0) {
-        m_since = std::min(m_since, stored.invitersince);
+        m_since = std::min(m_since, stored.invitersince, IsBefore);
         if (std::exchange(m_meeting->invitersince, m_since) != m_since)
             m_meeting.Update();
     }

@@ -8,9 +8,9 @@ namespace Varnu::PluginNS {
 //
 // Of two words on a meeting this one wins:
 // 1. That of whoever stands higher (MeetingSpeaker.h), whatever its age. Of two who both speak in the
-//    organizer's name, that of whoever's first mail came earlier. An attendee's says nothing but the
-//    answer, and one in Junk is only good for a meeting that nothing else tells of. One in the trash
-//    counts as it did before it was thrown away, but puts nothing into the calendar.
+//    organizer's name, that of whoever first invited, where what lies in the trash gives way to all else. An
+//    attendee's says nothing but the answer, and one in Junk is only good for a meeting that nothing else
+//    tells of. One in the trash puts nothing into the calendar.
 // 2. Of the same speaker's, that with the higher number, where the organizer's program counts, and then the
 //    later one. What the person saves here is always the latest.
 // 3. A word on the whole series replaces what only single dates have told of it. Each date that it doesn't
@@ -67,7 +67,7 @@ private:
     const CMeetingSpeakers m_speakers{m_ownAddress, m_source};
     std::string m_id;
     EMailNS::meeting_ptr_t m_meeting;
-    int m_since; // when the speaker's first mail on it came, by the server's clock; 0: nobody knows
+    int m_since = 0;            // as the row's "invitersince"
     bool m_isOverruled = false; // by the word of somebody who counts more than who has told of it before
     bool m_isEarlier = false;   // that is so because their first mail came earlier
     bool m_isHeardAnew = false;

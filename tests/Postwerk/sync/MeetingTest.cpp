@@ -550,11 +550,13 @@ TEST_F(Meetings, ASeriesByAnAssistantStandsAlsoWhenTheOrganizerMovesADateOfIt) {
 TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsReadFirst) {
     struct mail_t {
         std::string from, method, lines, organizer = "ann";
+        bool isInTrash = false;
     };
     const std::string plan = kTimes + "SUMMARY:Plan\n" + kMe, series = plan + "RRULE:FREQ=DAILY;COUNT=3\n",
                       day = "RECURRENCE-ID:19970702T200000Z\n" + kMe,
                       forged = "SEQUENCE:9\nDTSTART:19970709T200000Z\nSUMMARY:Forged\n" + kMe,
-                      declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
+                      declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n",
+                      accepted = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n";
     const auto movedTo = [](const std::string& date) { return "DTSTART:199707" + date + "T200000Z\n"; };
     const std::tuple<std::string, std::vector<mail_t>> stories[] = {
         {"Plan by service 1 ", {{"service", "REQUEST", plan}, {"carl", "CANCEL", kTimes + kMe}}},
@@ -587,7 +589,16 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
         {"Forged by carl 9 Moved by service 1 ",
          {{"service", "", plan, ""},
           {"carl", "", forged, "carl"},
-          {"service", "", plan + "SUMMARY:Moved\n", ""}}}};
+          {"service", "", plan + "SUMMARY:Moved\n", ""}}},
+        // What was thrown away came first
+        {"Plan by service 1 ", {{"carl", "", forged, "", true}, {"service", "", plan, ""}}},
+        {"Plan by service 1 ", {{"carl", "", forged, "carl", true}, {"service", "", plan, ""}}},
+        {"Plan by service 1 ", {{"carl", "REQUEST", forged, "ann", true}, {"service", "REQUEST", plan}}},
+        {"Plan by service 1 ",
+         {{"service", "REQUEST", plan, "ann", true},
+          {"carl", "REQUEST", forged, "ann", true},
+          {"carl", "CANCEL", kMe},
+          {"me", "REPLY", accepted}}}};
     unsigned last = 0;
     std::map<int, std::string> texts; // by mail
     for (const auto& [expected, mails] : stories) {
@@ -596,11 +607,14 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
         do {
             const std::string id = "m" + std::to_string(last) + ".";
             for (const unsigned number : order) {
-                const auto& [from, method, lines, organizer] = mails[number];
+                const auto& [from, method, lines, organizer, isInTrash] = mails[number];
                 const std::string ics = boost::replace_all_copy(
                     Calendar(method, lines, id), "ORGANIZER:mailto:Ann@example.org\r\n",
                     organizer.empty() ? "" : "ORGANIZER:mailto:" + organizer + "@example.org\r\n");
-                Receive(last + number + 1, ics, from + "@example.org", from == "me" ? m_sent : m_inbox);
+                Receive(last + number + 1, ics, from + "@example.org",
+                        from == "me" ? m_sent
+                        : isInTrash  ? m_trash
+                                     : m_inbox);
                 texts[std::stoi(Sql("select max(contentid) from emailContentBean_t").at(0))] = ics;
             }
             last += 10;
@@ -779,6 +793,14 @@ TEST_F(Meetings, WhatAnotherDeviceThrowsAwayBeforeItIsKnownIsOffUntilItIsTakenBa
     Writer().AsyncMoveLinks(
         {std::stoi(Sql("select recordId from emailFolderLinkBean_t where emailUID = 3").at(0))}, m_inbox, {});
     EXPECT_THAT(ids(), ElementsAre("seen", "spam", "unseen"));
+}
+
+TEST_F(Meetings, WhatIsTakenFromTheTrashGivesWayToNoOtherSender) {
+    Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe), "service@example.org", m_trash);
+    Writer().AsyncMoveLinks({std::stoi(Sql("select recordId from emailFolderLinkBean_t").at(0))}, m_inbox,
+                            {});
+    Receive(2, Calendar("REQUEST", kTimes + "SUMMARY:Forged\n" + kMe), "carl@example.org");
+    EXPECT_THAT(Query("select subject from emailMeetingBean_t where flag = 0"), ElementsAre("Plan"));
 }
 
 // As on the telephone, before this program has read anything of it.

@@ -14,6 +14,10 @@ inline std::string UidOf(const std::string& id) {
 inline std::string WithOrganizer(const std::string& uid, const std::string& organizer) {
     return uid + kSeparator + organizer;
 }
+// Of what somebody says of a meeting that is somebody else's, as far as anybody knows.
+inline std::string BySender(const std::string& id, const std::string& sender) {
+    return WithOrganizer(UidOf(id), "by " + sender);
+}
 // Of no meeting: it keeps what was answered to one of which nothing else is known yet.
 inline std::string OfEarlyAnswers(const std::string& id) {
     return WithOrganizer(UidOf(id), " ");

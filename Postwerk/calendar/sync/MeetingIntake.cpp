@@ -105,15 +105,20 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     const bool wasOn = m_meeting.IsValid() && !IsOff(m_meeting->flag);
     m_isHeardAnew = !m_meeting.IsValid() && m_id != MeetingIds::UidOf(m_id);
     const meeting_ptr_t told = Hear(*word);
-    if (m_source.isInTrash && (!wasOn || m_isEarlier))
+    if (m_staysApart)
+        CalendarChanges::SetFlag(m_calendar, m_id, meeting_flag_deleted);
+    else if (m_source.isInTrash && (!wasOn || m_isEarlier))
         CalendarChanges::PutInTrash(m_calendar, m_id, m_ownAddress);
+    for (const std::string& sender : ListUnheard())
+        if (auto apart = m_calendar.QueryMeetingBean(MeetingIds::BySender(m_id, sender)); apart.IsValid())
+            apart.Delete();
     return told;
 }
 
 std::set<std::string> CMeetingIntake::ListUnheard() const {
     if (!m_isHeardAnew)
         return {};
-    return {m_speakers.GetSender(), m_meeting->organizer, m_ownAddress};
+    return {m_speakers.GetSender(), m_formerInviter, m_meeting->organizer, m_ownAddress};
 }
 
 meeting_ptr_t CMeetingIntake::Hear(CMeetingWord& word) {
@@ -150,7 +155,8 @@ bool CMeetingIntake::IsFromOthers() const {
     return m_source.senderOf(mail) ? m_source.liesWithOthers(mail) : m_meeting->fromothers != 0;
 }
 
-// Who invites in their own name has a meeting of their own, though its id may be that of somebody else's.
+// Who invites in their own name, or in nobody's, has a meeting of their own, though its id may be that of
+// somebody else's.
 std::string CMeetingIntake::FindId(const CMeetingWord& word) const {
     const std::string uid = MeetingIds::UidOf(word.GetEvent().GetUID()), organizer = word.GetOrganizer();
     const std::string ownId = MeetingIds::WithOrganizer(uid, organizer);
@@ -158,7 +164,7 @@ std::string CMeetingIntake::FindId(const CMeetingWord& word) const {
         return ownId;
     const meeting_ptr_t known = m_calendar.QueryMeetingBean(uid);
     if (!known.IsValid() || known->organizer == organizer || organizer == m_ownAddress || word.IsAnswer() ||
-        m_source.isJunk || (organizer.empty() && !CameBefore(*known.GetBean())))
+        m_source.isJunk || (organizer.empty() && m_source.isOwn))
         return uid;
     const speaker_t speaker = m_speakers.OfStored(*known.GetBean());
     return speaker.standing > standing_t::Attendee && speaker.address != m_speakers.GetSender() ? ownId : uid;
@@ -324,11 +330,15 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
         const bool isSinceKnown = stored.invitersince != 0;
         m_isEarlier = !(weight < 0) && word.GetKind() != word_kind_t::Other && CameBefore(stored);
         m_isHeardAnew = m_isEarlier || ((weight < 0 || !isSinceKnown) && BringsTheirSeries(word));
-        if (!m_isHeardAnew)
+        if (!m_isHeardAnew) {
+            if (!(weight < 0))
+                HearApart(word);
             return;
+        }
     }
     m_isOverruled = weight > 0 || m_isEarlier;
     if (m_isEarlier) {
+        m_formerInviter = stored.inviter;
         m_meeting->createtime = kDatesOnly; // so whatever this word tells of replaces it
         m_meeting->sequence = -1;
     } else if (weight == 0) {
@@ -352,6 +362,18 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     } else {
         HearOfWhole(word);
     }
+}
+
+// Nobody knows whose meeting it is. Each sender's mails tell what that sender says, and the calendar has only
+// what the first one does, unless the person accepts the other, too.
+void CMeetingIntake::HearApart(const CMeetingWord& word) {
+    m_id = MeetingIds::BySender(m_id, m_speakers.GetSender());
+    m_meeting = m_calendar.QueryMeetingBean(m_id);
+    m_staysApart = !m_meeting.IsValid() || IsOff(m_meeting->flag);
+    if (m_meeting.IsValid())
+        HearOrganizer(word);
+    else
+        Begin(word);
 }
 
 // Single dates were told of by somebody else, as the organizer moves one of a series that an assistant has

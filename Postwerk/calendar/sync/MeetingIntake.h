@@ -8,9 +8,10 @@ namespace Varnu::PluginNS {
 //
 // Of two words on a meeting this one wins:
 // 1. That of whoever stands higher (MeetingSpeaker.h), whatever its age. Of two who both speak in the
-//    organizer's name, that of whoever first invited, where what lies in the trash gives way to all else. An
-//    attendee's says nothing but the answer, and one in Junk is only good for a meeting that nothing else
-//    tells of. One in the trash puts nothing into the calendar.
+//    organizer's name, or in nobody's, that of whoever first invited, where what lies in the trash gives way
+//    to all else; what the other says stands in that sender's own mails alone. An attendee's says nothing but
+//    the answer, and one in Junk is only good for a meeting that nothing else tells of. One in the trash puts
+//    nothing into the calendar.
 // 2. Of the same speaker's, that with the higher number, where the organizer's program counts, and then the
 //    later one. What the person saves here is always the latest.
 // 3. A word on the whole series replaces what only single dates have told of it. Each date that it doesn't
@@ -45,6 +46,7 @@ private:
     EMailNS::meeting_ptr_t KeepAnswerToTime(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepForMail(EMailNS::CEMailMeetingBean said, const std::string& mark);
     void HearOrganizer(const CMeetingWord& word);
+    void HearApart(const CMeetingWord& word);
     void HearOfDates(const CMeetingWord& word);
     void HearOfWhole(const CMeetingWord& word);
 
@@ -67,10 +69,12 @@ private:
     const CMeetingSpeakers m_speakers{m_ownAddress, m_source};
     std::string m_id;
     EMailNS::meeting_ptr_t m_meeting;
-    int m_since = 0;            // as the row's "invitersince"
-    bool m_isOverruled = false; // by the word of somebody who counts more than who has told of it before
-    bool m_isEarlier = false;   // that is so because their first mail came earlier
+    int m_since = 0;             // as the row's "invitersince"
+    bool m_isOverruled = false;  // by the word of somebody who counts more than who has told of it before
+    bool m_isEarlier = false;    // that is so because their first mail came earlier
+    std::string m_formerInviter; // who then gives way
     bool m_isHeardAnew = false;
+    bool m_staysApart = false; // it is told by its sender's mails, and not by the calendar
 };
 
 } // namespace Varnu::PluginNS

@@ -50,10 +50,15 @@ protected:
         Settle();
         return Tables(m_account.Folder(), "calendar.db")(sql);
     }
-    Rows Meeting() const { return Query("select meetingmethod, subject, flag from emailMeetingBean_t"); }
+    // What another sender says of a meeting stands in that sender's mails alone.
+    const std::string m_isNotApart = " where instr(meetingid, char(31) || 'by ') = 0";
+    Rows Meeting() const {
+        return Query("select meetingmethod, subject, flag from emailMeetingBean_t" + m_isNotApart);
+    }
     Rows Rule() const { return Query("select freq, BYDAY from emailMeetingRuleBean_t"); }
     Rows Attendees() const {
-        return Query("select email, response, required from emailMeetingResponseBean_t order by 1");
+        return Query("select email, response, required from emailMeetingResponseBean_t" + m_isNotApart +
+                     " order by 1");
     }
 };
 
@@ -590,6 +595,13 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
          {{"service", "", plan, ""},
           {"carl", "", forged, "carl"},
           {"service", "", plan + "SUMMARY:Moved\n", ""}}},
+        // Whoever knows the id beforehand
+        {"Plan by service 1 ", {{"carl", "CANCEL", kTimes, ""}, {"service", "", plan, ""}}},
+        {"Forged by carl 9 ", {{"carl", "", forged, ""}, {"service", "", plan, ""}}},
+        {"Forged by carl 9 ", {{"carl", "REQUEST", forged}, {"service", "REQUEST", plan}}},
+        {"Forged by carl 9 Plan by service 1 ",
+         {{"carl", "REQUEST", forged, "carl"}, {"service", "", plan, ""}}},
+        {"Forged by carl 9 Plan by service 1 ", {{"service", "REQUEST", plan}, {"carl", "", forged, ""}}},
         // What was thrown away came first
         {"Plan by service 1 ", {{"carl", "", forged, "", true}, {"service", "", plan, ""}}},
         {"Plan by service 1 ", {{"carl", "", forged, "carl", true}, {"service", "", plan, ""}}},
@@ -640,8 +652,39 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                     shown += std::to_string((start - kStart) / 86400 + 1) + " ";
             }
             EXPECT_EQ(shown, expected) << "in the order " << testing::PrintToString(order);
+            for (const std::string& row :
+                 Sql("select meetingid, m_from from emailContentBean_t join emailAttachmentPartBean_t "
+                     "using (contentid) where meetingid like '" +
+                     id + "%'")) {
+                const std::size_t end = row.find('|');
+                const std::string by =
+                    m_account.Services().MeetingManager()->GetMeeting(row.substr(0, end))->GetInviter();
+                const bool isAnswerOrOrganizers =
+                    row.find("\"me@") != row.npos || row.find("\"ann@") != row.npos;
+                EXPECT_TRUE(isAnswerOrOrganizers || row.find(by, end) != row.npos)
+                    << row << " by " << by << " in the order " << testing::PrintToString(order);
+            }
         } while (std::ranges::next_permutation(order).found);
     }
+}
+
+// As a ticket whose id somebody has guessed.
+TEST_F(Meetings, WhatASecondSenderInvitesToIsInTheCalendarOnceItIsAccepted) {
+    const auto ticket = [](const std::string& method, const std::string& subject) {
+        return boost::replace_all_copy(Calendar(method, kTimes + "SUMMARY:" + subject + "\n"),
+                                       "ORGANIZER:mailto:Ann@example.org\r\n", "");
+    };
+    const auto standing = [&] { return Query("select subject from emailMeetingBean_t where flag = 0"); };
+    Receive(1, ticket("", "Forged"), "carl@example.org");
+    Receive(2, ticket("", "Ticket"), "service@example.org");
+    EXPECT_THAT(standing(), ElementsAre("Forged"));
+    const std::string id = Sql("select meetingid from emailAttachmentPartBean_t where contentid = 2").at(0);
+    Writer().ASyncUpdateMeetingResponse(id, "me@example.org", ical_response_accepted);
+    EXPECT_THAT(standing(), ElementsAre("Forged", "Ticket"));
+    Receive(3, ticket("", "Moved"), "service@example.org");
+    EXPECT_THAT(standing(), ElementsAre("Forged", "Moved"));
+    Receive(4, ticket("CANCEL", "Moved"), "service@example.org");
+    EXPECT_THAT(standing(), ElementsAre("Forged"));
 }
 
 // An attendee, who knows its id, sends another series with a date that is moved.

@@ -367,7 +367,10 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
 // Nobody knows whose meeting it is. Each sender's mails tell what that sender says, and the calendar has only
 // what the first one does, unless the person accepts the other, too.
 void CMeetingIntake::HearApart(const CMeetingWord& word) {
-    m_id = MeetingIds::BySender(m_id, m_speakers.GetSender());
+    const std::string ownId = MeetingIds::BySender(m_id, m_speakers.GetSender());
+    if (m_id == ownId) // an older row of the same sender's, who wasn't known then
+        return;
+    m_id = ownId;
     m_meeting = m_calendar.QueryMeetingBean(m_id);
     m_staysApart = !m_meeting.IsValid() || IsOff(m_meeting->flag);
     if (m_meeting.IsValid())

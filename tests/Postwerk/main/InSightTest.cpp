@@ -76,8 +76,9 @@ protected:
         list[std::wstring(subject.begin(), subject.end())];
     }
 
-    std::wstring Receive(const std::string& subject, const std::string& references) {
-        Server().Save(user, "INBOX",
+    std::wstring Receive(const std::string& subject, const std::string& references,
+                         const std::string& folder = "INBOX") {
+        Server().Save(user, folder,
                       "From: ben@example.org\nSubject: " + subject + "\nMessage-ID: <" + subject +
                           "@x>\nReferences: " + references + "\n\nText\n");
         const std::wstring title(subject.begin(), subject.end());
@@ -484,12 +485,12 @@ TEST_F(InSight, SeveralSelectedRowsMeanNoAnswerThatHasComeSince) {
 // The row goes, as both are one conversation now.
 TEST_F(InSight, AMailStaysOpenWhenALaterOneJoinsItsConversationWithAnother) {
     Begin(6);
-    Receive("Plan", "<missing@x>");
+    Receive("Plan", "<Order@x>"); // a machine's answer to what is filed later
     const std::wstring open = Receive("Offer", "<also-missing@x>");
     DoubleClick(list[open]);
     EXPECT_SOON(TitleInFront(), open);
     EXPECT_SOON(list.Selected(), Texts{open});
-    const std::wstring joined = Receive("Order", "<missing@x> <Offer@x>");
+    const std::wstring joined = Receive("Order", "<Offer@x>", "Sent");
     EXPECT_SOON(list.TextsOf("budge").front(), L"3");
     EXPECT_SOON(list.Selected(), Texts{joined});
     Pause(300);

@@ -176,8 +176,8 @@ TEST_F(Intake, KnowsAMailInSeveralFoldersByTheServersIdOrItsOwn) {
 
 TEST_F(Intake, JoinsConversationsThatAMailShowsToBeOne) {
     Store(m_inbox, {{5, "reply", 1, {"start"}}, {6, "other", 4, {"", "lost"}}, {7, "alone", 1, {""}}});
-    Store(m_inbox, {{1, "start", 1}, {2, "bridge", 1, {"start", "lost"}}, {3, "late", 1, {"other"}}});
-    EXPECT_THAT(Conversations(), ElementsAre("alone", "bridge late other reply start"));
+    Store(m_inbox, {{1, "start", 1}, {2, "lost", 1, {"start"}}, {8, "late", 1, {"other"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("alone", "late lost other reply start"));
 }
 
 // Such as one from somebody who has stolen a mail and answers it.
@@ -327,20 +327,20 @@ TEST_F(Intake, ALongConversationIsReadFromItsEndInTimeAlsoBesideAFolderOfOthers)
 TEST_F(Intake, NoMailMakesOneOfAllConversationsThatItNames) {
     Store(m_inbox, {{1, "plan", 1}, {2, "party", 1}, {3, "trip", 1}});
     Store(m_inbox, {{4, "stranger", 1, {"plan", "trip", "party", "unknown"}}});
-    EXPECT_THAT(Conversations(), ElementsAre("party stranger", "plan", "trip"));
+    EXPECT_THAT(Conversations(), ElementsAre("party", "plan stranger", "trip"));
 }
 
 // A list's archive tells the ids of those from before the person came.
 TEST_F(Intake, NoMailMakesOneOfAllConversationsWhoseFirstMailsAreMissing) {
     Store(m_inbox, {{1, "plan", 1, {"lost"}}, {2, "party", 1, {"gone"}}, {3, "trip", 1, {"away"}}});
     Store(m_inbox, {{4, "stranger", 1, {"lost", "away", "gone"}}});
-    EXPECT_THAT(Conversations(), ElementsAre("party stranger", "plan", "trip"));
+    EXPECT_THAT(Conversations(), ElementsAre("party", "plan stranger", "trip"));
 }
 
 // A new device reads the folders in any order, and an answer mostly before what it answers.
 TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
     struct told_t {
-        std::string name;
+        std::string name; // in the order of their dates
         std::vector<std::string> references = {};
     };
     const std::tuple<const char*, std::vector<told_t>, std::size_t> cases[] = {
@@ -360,6 +360,18 @@ TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
         {"a stranger names what others have answered",
          {{"b", {"a"}}, {"d", {"c"}}, {"f", {"e"}}, {"stranger", {"a", "c", "e"}}},
          3},
+        {"and what is here", {{"a"}, {"c", {"b"}}, {"stranger", {"b", "a"}}}, 2},
+        {"all mails of a stranger name an invented one",
+         {{"a"}, {"b"}, {"stranger", {"x"}}, {"he again", {"a", "x"}}, {"and again", {"b", "x"}}},
+         3},
+        {"a stranger's mail has the id of a missing one", {{"a"}, {"c", {"b"}}, {"b", {"a"}}}, 2},
+        {"and of several", {{"c", {"b"}}, {"d", {"b"}}, {"f", {"e"}}, {"b", {"e"}}}, 2},
+        {"or of one that is here", {{"a"}, {"b"}, {"a", {"b"}}}, 2},
+        {"which is answered later", {{"a"}, {"b"}, {"a", {"b"}}, {"c", {"a"}}}, 2},
+        {"or of an answer", {{"a"}, {"b", {"a"}}, {"b"}, {"c", {"b"}}}, 1},
+        {"or missing, and answered again", {{"a"}, {"c", {"b"}}, {"b", {"a"}}, {"d", {"b"}}}, 2},
+        {"a mail comes after its answers", {{"c", {"b"}}, {"d", {"b"}}, {"b"}}, 1},
+        {"which name all ancestors", {{"a"}, {"c", {"a", "b"}}, {"d", {"a", "b", "c"}}, {"b", {"a"}}}, 1},
     };
     const int team = AddFolderOfOthers("Team");
     unsigned uid = 0;
@@ -391,6 +403,19 @@ TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
     }
 }
 
+// A program files what it has sent when all of it has gone out.
+TEST_F(Intake, AMachinesAnswerBelongsToTheSentMailThatIsFiledAfterIt) {
+    const Mail answer{2, "absent", 1, {"reply"}}, reply{3, "reply", 1, {"ask"}};
+    Store(m_inbox, {{1, "ask", 1}});
+    Store(m_inbox, {answer});
+    Store(m_sent, {reply});
+    EXPECT_THAT(Conversations(), ElementsAre("absent ask reply"));
+    const Mail later{12, "away", 1, {"again"}}, again{13, "again", 1, {"ask"}};
+    Store(m_sent, {again});
+    Store(m_inbox, {later});
+    EXPECT_THAT(Conversations(), ElementsAre("absent again ask away reply"));
+}
+
 TEST_F(Intake, AMailThatNamesAllOfALongConversationAndAnotherOneIsStoredInTime) {
     constexpr unsigned kCount = 1000;
     std::vector<Mail> talk{{1, "first", 1}, {2, "other", 1}};
@@ -405,7 +430,7 @@ TEST_F(Intake, AMailThatNamesAllOfALongConversationAndAnotherOneIsStoredInTime) 
     Store(m_inbox, {{kCount, "stranger", 1, references}});
     EXPECT_LT(std::clock() - begin, ProcessorTime(2));
     EXPECT_THAT(Sql("select count(*) from emailContentBean_t group by groupid order by 1"),
-                ElementsAre("2", std::to_string(kCount - 2)));
+                ElementsAre("1", std::to_string(kCount - 1)));
 }
 
 // Mails name only some of their ancestors, and come in any order and any batches.

@@ -30,6 +30,11 @@ bool HoldsWritten(CEMailDatabaseManager& database, int folderId) {
     return folder.IsValid() && (folder->m_folderType == folder_sent || folder->m_folderType == folder_drafts);
 }
 
+bool IsWritten(CEMailDatabaseManager& database, CEMailContentBean& mail) {
+    return std::ranges::any_of(mail.GetLinks(),
+                               [&](const auto& link) { return HoldsWritten(database, link->folderId); });
+}
+
 void SetLatest(CEMailGroupReadBean& group, const CEMailContentBean& mail) {
     group.m_latestEMailId = mail.contentid;
     group.display_priority = mail.display_priority;
@@ -37,6 +42,11 @@ void SetLatest(CEMailGroupReadBean& group, const CEMailContentBean& mail) {
 }
 
 } // namespace
+
+bool IsOfKind(CEMailDatabaseManager& database, int folderId, int kind) {
+    const auto folder = database.GetFolder(folderId);
+    return folder.IsValid() && folder->GetKind() == kind;
+}
 
 bool IsOfOthers(CEMailDatabaseManager& database, int folderId) {
     const auto folder = database.GetFolder(folderId);
@@ -91,17 +101,17 @@ int CConversationIntake::FindByThreadId(const std::string& threadId, int localId
 }
 
 int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& references, unsigned date) {
-    std::vector<owned_t> owned, beyond; // the nearest first; by mail here, and by mail on the other side
+    std::vector<owned_t> owned, beyond; // by mail here, and by mail on the other side
     std::set<std::string> unowned;
     const std::string side = m_isOfOthers ? kWithOthers : "", otherSide = m_isOfOthers ? "" : kWithOthers;
-    for (const std::string& reference : references | std::views::reverse) {
+    for (const std::string& reference : references) {
         if (reference.empty())
             continue;
-        if (const int owner = FindTied(side, reference))
+        if (const int owner = FindTied(side, reference, date))
             owned.emplace_back(reference, owner);
         else
             unowned.insert(side + reference);
-        if (const int owner = m_hasOthers ? FindTied(otherSide, reference) : 0)
+        if (const int owner = m_hasOthers ? FindTied(otherSide, reference, date) : 0)
             beyond.emplace_back(reference, owner);
     }
     if (m_isOfOthers)
@@ -113,6 +123,13 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
         ChooseSide(references, date, owned, beyond);
     owned.insert(owned.end(), beyond.begin(), beyond.end());
     const std::string ownId = references.empty() ? "" : references.back();
+    // Anybody could send a mail with the id of another one, to make one of two conversations. It belongs to
+    // what has known that id before it came, whatever it names.
+    const auto known = std::ranges::find(owned, ownId, &owned_t::first);
+    if (!m_isWritten && known != owned.end() && TiesOf(known->second).IsLate(ownId, date)) {
+        owned = {*known};
+        std::erase_if(unowned, [&](const std::string& reference) { return reference != side + ownId; });
+    }
     const std::set<int> groupIds = FindJoined(ownId, owned);
     const int targetId = groupIds.empty() ? __CreateNewGroupBean() : *groupIds.begin();
     for (const int groupId : groupIds) {
@@ -122,6 +139,7 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
     if (const auto known = m_beginnings.find(targetId); known != m_beginnings.end() && !m_isOfOthers)
         if (date < known->second.date)
             known->second = {date, m_isWritten && references.size() > 1, known->second.isShared};
+    TiesOf(targetId).Add(ownId, references, {.date = date, .isAnswer = !m_isWritten});
     for (const std::string& reference : unowned) {
         int& owner = m_owners[reference];
         if (owner == 0) {
@@ -133,7 +151,8 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
         }
         owner = targetId;
     }
-    TiesOf(targetId).Add(ownId, references);
+    m_doubted.erase(targetId);
+    m_toReadAgain.merge(std::exchange(m_doubted, {}));
     return targetId;
 }
 
@@ -150,10 +169,28 @@ int CConversationIntake::FindOwner(const std::string& reference) {
     return owner->second;
 }
 
-// The conversation that the message id ties a mail to.
-int CConversationIntake::FindTied(const std::string& side, const std::string& reference) {
+// The conversation that the message id ties a mail of this date to.
+int CConversationIntake::FindTied(const std::string& side, const std::string& reference, unsigned date) {
     const int owner = FindOwner(side + reference);
-    return owner != 0 && TiesOf(owner).Contain(reference) ? owner : 0;
+    if (owner == 0)
+        return 0;
+    ties_t& ties = TiesOf(owner);
+    if (ties.FindMissing(reference))
+        return owner;
+    const auto known = ties.stored.find(reference);
+    if (known == ties.stored.end())
+        return 0;
+    ties_t::mail_t& mail = known->second;
+    if (mail.isAnswer && mail.date > date) {
+        // The person's own may have been filed after a machine's answer came.
+        if (mail.id == 0 || !IsWritten(m_database, *m_database.GetEMailContent(mail.id).GetBean())) {
+            m_doubted.insert(owner);
+            return 0;
+        }
+        mail.isAnswer = false;
+    }
+    mail.date = std::min(mail.date, date);
+    return owner;
 }
 
 CConversationIntake::ties_t& CConversationIntake::TiesOf(int groupId) {
@@ -161,63 +198,95 @@ CConversationIntake::ties_t& CConversationIntake::TiesOf(int groupId) {
     if (!isNew)
         return entry->second;
     ties_t& ties = entry->second;
-    const auto mails = m_database.GetEMailListByGroupId(groupId); // the latest first
-    for (const auto& mail : mails | std::views::reverse) {
+    auto mails = m_database.GetEMailListByGroupId(groupId); // the latest first
+    for (auto& mail : mails | std::views::reverse) {
         const std::string& all = mail->m_references;
         std::vector<std::string> references{all.substr(all.rfind(';') + 1)};
         if (!ties.stored.contains(references.front())) // as it mostly is; there may be a thousand
             boost::split(references, all, boost::is_any_of(";"));
-        ties.Add(mail->m_messageID, references);
+        const bool isAnswer =
+            !ties.IsLate(mail->m_messageID, mail->serverdate) || !IsWritten(m_database, *mail.GetBean());
+        ties.Add(mail->m_messageID, references, {mail->serverdate, isAnswer, mail->contentid});
     }
     return ties;
 }
 
-bool CConversationIntake::ties_t::Contain(const std::string& id) const {
-    return stored.contains(id) ||
-           std::ranges::any_of(missing, [&](const auto& shared) { return shared.contains(id); });
+const CConversationIntake::ties_t::missing_t*
+CConversationIntake::ties_t::FindMissing(const std::string& id) const {
+    const auto found =
+        std::ranges::find_if(missing, [&](const auto& shared) { return shared.ids.contains(id); });
+    return found == missing.end() ? nullptr : &*found;
 }
 
-void CConversationIntake::ties_t::Add(const std::string& id, const std::vector<std::string>& references) {
-    std::erase_if(missing, [&](const auto& shared) { return shared.contains(id); });
-    const auto isStored = [&](const std::string& reference) { return stored.contains(reference); };
+// Whether a mail with this id and date came after one that names it, or that has its id.
+bool CConversationIntake::ties_t::IsLate(const std::string& id, unsigned date) const {
+    if (const missing_t* const shared = FindMissing(id))
+        return shared->date < date;
+    const auto known = stored.find(id);
+    return known != stored.end() && known->second.date < date;
+}
+
+void CConversationIntake::ties_t::Add(const std::string& id, const std::vector<std::string>& references,
+                                      mail_t mail) {
+    const bool isLate = mail.isAnswer && IsLate(id, mail.date);
+    if (isLate ||
+        std::ranges::all_of(references, [&](const auto& named) { return named.empty() || named == id; }))
+        mail.isAnswer = false;
+    std::set<std::string> namedBefore;
+    while (const missing_t* const shared = FindMissing(id)) {
+        namedBefore.insert(shared->ids.begin(), shared->ids.end());
+        mail.date = std::min(mail.date, shared->date);
+        missing.erase(missing.begin() + (shared - missing.data()));
+    }
+    const auto isStored = [&](const std::string& named) { return named != id && stored.contains(named); };
     const bool isTied = std::ranges::any_of(references | std::views::reverse, isStored);
-    stored.insert(id);
+    const auto [known, isNew] = stored.try_emplace(id, mail);
+    if (mail.date < known->second.date)
+        known->second = mail;
     if (isTied)
         return;
     std::set<std::string> named(references.begin(), references.end());
     named.erase("");
     named.erase(id);
+    if (isLate)
+        std::erase_if(named, [&](const auto& reference) { return !namedBefore.contains(reference); });
     bool isShared = named.empty();
     for (auto& shared : missing) {
         std::set<std::string> both;
-        std::ranges::set_intersection(shared, named, std::inserter(both, both.end()));
+        std::ranges::set_intersection(shared.ids, named, std::inserter(both, both.end()));
         if (both.empty())
             continue;
-        shared = std::move(both);
+        shared = {std::move(both), std::min(shared.date, mail.date)};
         isShared = true;
     }
     if (!isShared)
-        missing.push_back(std::move(named));
+        missing.push_back({std::move(named), mail.date});
 }
 
 void CConversationIntake::ties_t::Join(const ties_t& other) {
     stored.insert(other.stored.begin(), other.stored.end());
     missing.insert(missing.end(), other.missing.begin(), other.missing.end());
     std::erase_if(missing, [&](const auto& shared) {
-        return std::ranges::any_of(shared, [&](const auto& id) { return stored.contains(id); });
+        return std::ranges::any_of(shared.ids, [&](const auto& id) { return stored.contains(id); });
     });
 }
 
-// Those that a mail shows to be one. Of the mails that are stored, and of those that are missing, only the
-// nearest counts: a stranger could name mails of many conversations, which would then be thrown away with
-// his.
+// Those that a mail shows to be one: what names it, and the first of what it names. A stranger could name
+// mails of many conversations, which would then be thrown away with his.
 std::set<int> CConversationIntake::FindJoined(const std::string& ownId, const std::vector<owned_t>& owned) {
     std::set<int> joined;
-    bool hasStored = false, hasMissing = false;
-    for (const auto& [reference, groupId] : owned)
-        if (reference == ownId ||
-            !std::exchange(TiesOf(groupId).stored.contains(reference) ? hasStored : hasMissing, true))
-            joined.insert(groupId);
+    const owned_t* first = nullptr;
+    const auto isStored = [&](const owned_t& known) {
+        return TiesOf(known.second).stored.contains(known.first);
+    };
+    for (const owned_t& known : owned) {
+        if (known.first == ownId)
+            joined.insert(known.second);
+        else if (!first || (!isStored(*first) && isStored(known)))
+            first = &known;
+    }
+    if (first)
+        joined.insert(first->second);
     return joined;
 }
 
@@ -245,9 +314,8 @@ CConversationIntake::beginning_t& CConversationIntake::BeginningOf(int groupId) 
     for (auto& mail : mails | std::views::reverse) {
         if (LiesOnlyWithOthers(m_database, *mail.GetBean()))
             continue;
-        const auto isWritten = [&](const auto& link) { return HoldsWritten(m_database, link->folderId); };
         beginning.date = mail->serverdate;
-        beginning.isAnswer = !mail->m_references.empty() && std::ranges::any_of(mail->GetLinks(), isWritten);
+        beginning.isAnswer = !mail->m_references.empty() && IsWritten(m_database, *mail.GetBean());
         break;
     }
     beginning.isShared = std::ranges::any_of(m_database.GetRefIdList(groupId), [](const auto& known) {
@@ -301,6 +369,8 @@ void CConversationIntake::Merge(int groupId, int targetId, std::set<std::string>
     }
     TiesOf(targetId).Join(TiesOf(groupId));
     m_ties.erase(groupId);
+    if (m_toReadAgain.erase(groupId))
+        m_toReadAgain.insert(targetId);
     for (auto& mail : m_database.GetEMailListByGroupId(groupId)) {
         mail->groupid = targetId;
         mail.Update();
@@ -325,7 +395,39 @@ void CConversationIntake::Add(const CEMailContentBean& mail) {
     group->UpdateReadAndStarred(mail.IsReaded(), mail.IsStarred());
 }
 
+// A mail that was read late has shown that one of these, which came after it, isn't what it was taken for.
+void CConversationIntake::ReadAgain(int groupId) {
+    const auto group = m_database.QueryEMailGroupById(groupId);
+    if (!group.IsValid() || !group->m_threadId.empty()) // joined, or the server's own word
+        return;
+    auto mails = m_database.GetEMailListByGroupId(groupId); // the latest first
+    for (auto& known : m_database.GetRefIdList(groupId)) {
+        m_owners[known->refid] = 0;
+        known.Delete();
+    }
+    m_ties[groupId] = {};
+    m_beginnings.erase(groupId);
+    __UpdateGroupInfo(groupId);
+    for (auto& mail : mails | std::views::reverse) {
+        std::vector<std::string> references;
+        boost::split(references, mail->m_references, boost::is_any_of(";"));
+        references.push_back(mail->m_messageID);
+        const auto& links = mail->GetLinks();
+        const bool isJunk = !links.empty() && std::ranges::all_of(links, [&](const auto& link) {
+            return IsOfKind(m_database, link->folderId, folder_junk);
+        });
+        m_isOfOthers = LiesOnlyWithOthers(m_database, *mail.GetBean());
+        m_isWritten = IsWritten(m_database, *mail.GetBean());
+        mail->groupid =
+            isJunk ? StartWith(mail->m_messageID) : __FixGroupIdByRefs(references, mail->serverdate);
+        mail.Update();
+        __UpdateGroupInfo(mail->groupid);
+    }
+}
+
 void CConversationIntake::Finish() {
+    for (const int groupId : std::exchange(m_toReadAgain, {}))
+        ReadAgain(groupId);
     for (auto& [id, group] : m_held)
         group.Update();
     for (const int groupId : m_toRecompute)

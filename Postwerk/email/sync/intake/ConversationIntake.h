@@ -3,10 +3,10 @@
 #include "Postwerk/email/store/EMailDatabaseManager.h"
 
 #include <unordered_map>
-#include <unordered_set>
 
 namespace Varnu::PluginNS {
 
+bool IsOfKind(EMailNS::CEMailDatabaseManager& database, int folderId, int kind);
 // Whether other users of the server can fill the folder, too.
 bool IsOfOthers(EMailNS::CEMailDatabaseManager& database, int folderId);
 // Whether the mail is in no folder but such ones.
@@ -45,13 +45,23 @@ private:
 
     // The message ids by which other mail belongs to a conversation.
     struct ties_t {
-        std::unordered_set<std::string> stored;
-        // Of missing mails. What names only these shares a set with others alike, which holds what they all
-        // name: a stranger's mail may name many, and takes no more than one conversation along.
-        std::vector<std::set<std::string>> missing;
+        struct mail_t {
+            unsigned date;
+            bool isAnswer; // what came before it can't have answered it, and belongs elsewhere
+            int id = 0;    // when it was stored before this batch
+        };
+        // What names only missing mails shares a set with others alike, which holds what they all name: a
+        // stranger's mail may name many, and takes no more than one conversation along.
+        struct missing_t {
+            std::set<std::string> ids;
+            unsigned date; // of the first mail that names them
+        };
+        std::unordered_map<std::string, mail_t> stored;
+        std::vector<missing_t> missing;
 
-        bool Contain(const std::string& id) const;
-        void Add(const std::string& id, const std::vector<std::string>& references);
+        const missing_t* FindMissing(const std::string& id) const;
+        bool IsLate(const std::string& id, unsigned date) const;
+        void Add(const std::string& id, const std::vector<std::string>& references, mail_t mail);
         void Join(const ties_t& other);
     };
 
@@ -64,7 +74,7 @@ private:
     };
 
     int FindOwner(const std::string& reference);
-    int FindTied(const std::string& side, const std::string& reference);
+    int FindTied(const std::string& side, const std::string& reference, unsigned date);
     ties_t& TiesOf(int groupId);
     std::set<int> FindJoined(const std::string& ownId, const std::vector<owned_t>& owned);
     void ChooseSide(const std::vector<std::string>& references, unsigned date,
@@ -73,12 +83,15 @@ private:
     bool BeginsAfter(int groupId, unsigned date);
     void PartFromOthers(int groupId);
     int __CreateNewGroupBean();
+    void ReadAgain(int groupId);
     void Merge(int groupId, int targetId, std::set<std::string>& unowned);
 
     EMailNS::CEMailDatabaseManager& m_database;
-    const bool m_isOfOthers, m_isWritten, m_hasOthers;
+    bool m_isOfOthers, m_isWritten; // the mail that is read
+    const bool m_hasOthers;
     std::map<int, group_ptr_t> m_held;
     std::set<int> m_toRecompute;
+    std::set<int> m_doubted, m_toReadAgain; // by the mail that is read; by all
     std::map<int, beginning_t> m_beginnings;
     std::unordered_map<int, ties_t> m_ties;
     std::unordered_map<std::string, int> m_owners; // of the message ids seen so far

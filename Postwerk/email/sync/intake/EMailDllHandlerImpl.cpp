@@ -58,11 +58,6 @@ bool IsOwnMessageId(std::string_view id) {
     return id.size() > start.size() + end.size() && id.starts_with(start) && id.ends_with(end);
 }
 
-bool IsOfKind(CEMailDatabaseManager& database, int folderId, int kind) {
-    const auto folder = database.GetFolder(folderId);
-    return folder.IsValid() && folder->GetKind() == kind;
-}
-
 std::string ___RemoveReturnAndBlank(std::string subject) {
     std::erase(subject, '\r');
     std::ranges::replace(subject, '\n', ' ');

@@ -5,9 +5,9 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/helper/AddressText.h"
+#include "Postwerk/helper/ReaderName.h"
 #include "Postwerk/helper/ShortName.h"
 
-#include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/trim.hpp>
 
 #include <algorithm>
@@ -25,15 +25,14 @@ bool BreaksLine(wchar_t c) {
 }
 
 std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddress, bool whole) {
-    const std::wstring reader = LangUtils::GetMText("me");
     if (person.GetEMail() == ownAddress)
-        return reader;
+        return LangUtils::GetMText("me");
     std::wstring name = OneLine(person.GetDisplayName());
     if (IsAddress(name) && IsOneAddress(Utf8(name)))
         name.erase(name.rfind(L'@'));
     if (!whole)
         name = ShortName(name);
-    return boost::iequals(name, reader, std::locale::classic()) ? OneLine(person.GetEMail()) : name;
+    return NamesReader(Utf8(name)) ? OneLine(person.GetEMail()) : name;
 }
 
 // One more than are named, when there are more.

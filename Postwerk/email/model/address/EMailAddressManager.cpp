@@ -5,8 +5,10 @@
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/EMailContentBean.h"
 #include "Postwerk/helper/ShortName.h"
 
 #include <boost/algorithm/string.hpp>
@@ -58,6 +60,18 @@ std::vector<std::wstring> NamesIn(std::string list) {
     std::vector<std::wstring> names;
     boost::split(names, Wide(list),
                  [](wchar_t c) { return !(U_MASK(u_charType(c)) & kInName) && c != L'.' && c != L'\''; });
+    return names;
+}
+
+// By address. There are none for those that were only typed.
+std::unordered_map<std::string, std::string> NamesOfRecipients(const CEMailContentBean& mail) {
+    std::unordered_map<std::string, std::string> names;
+    for (const auto* column : {&mail.m_to, &mail.m_cc, &mail.m_bcc, &mail.m_replyTo}) {
+        const EMailAddressMetaInfoList list(*column);
+        for (const auto& person : list.GetList())
+            if (!person->GetTitle().empty() && person->GetTitle() != person->GetEMail())
+                names.emplace(person->GetEMail(), person->GetTitle());
+    }
     return names;
 }
 
@@ -162,6 +176,24 @@ bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
         if (const std::string look = LookOfName(Utf8(one)); m_shortNamesOfFriends.contains(look))
             friends.insert(look);
     return friends.size() > 1;
+}
+
+// Also in short or in full, as "ann@example.org" for Ann Lee.
+bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::string& address) {
+    const int mailId = GetWriting(address).begunId;
+    if (mailId == 0)
+        return false;
+    const auto [mail, isNew] = m_recipients.try_emplace(mailId);
+    if (isNew)
+        if (const auto row = CModelServices(*this).Database()->GetEMailContent(mailId); row.IsValid())
+            mail->second = NamesOfRecipients(*row.GetBean());
+    const auto found = mail->second.find(AsciiText::Lower(address));
+    const words_t words = NameWords(name);
+    const words_t written =
+        NameWords(found == mail->second.end() ? address.substr(0, address.rfind('@')) : found->second);
+    const auto [rest, restWritten] = std::ranges::mismatch(words, written);
+    return !words.empty() && !written.empty() &&
+           (rest == words.end() || restWritten == written.end() || Together(words) == Together(written));
 }
 
 EMailNS::writing_t IEMailAddressManager::GetWriting(const std::string& address) {

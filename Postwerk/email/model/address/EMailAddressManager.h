@@ -49,6 +49,9 @@ public:
     const std::unordered_map<int, writing_t>& GetWritings();
     writing_t GetWriting(const std::string& address);
     bool IsWrittenTo(const std::string& address) { return GetWriting(address).date != 0; }
+    // Whether the person has written there unasked, and to somebody of that name. By the next mail, the same
+    // address may call itself another.
+    bool IsWrittenToAs(const std::string& name, const std::string& address);
     // When they last got one mail together; 0 for never.
     unsigned int GetLastWrittenToAll(const std::vector<std::string>& addresses);
 
@@ -92,6 +95,7 @@ private:
     };
     std::multimap<std::string, friend_t> m_friendsByWord; // of their names
     std::set<std::string> m_shortNamesOfFriends;
+    std::unordered_map<int, std::unordered_map<std::string, std::string>> m_recipients; // names, by mail
     bool m_hasWritings = false; // asked for since there was news of mail or names
 };
 

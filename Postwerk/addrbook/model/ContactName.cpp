@@ -14,6 +14,7 @@
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/helper/ReaderName.h"
+#include "Postwerk/helper/ShortName.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 
@@ -138,6 +139,15 @@ bool MayBeAnother(const boost::shared_ptr<CEMailContext>& context, const std::st
     const bearer_t bearer = WhoIsCalled(context, name, address);
     return bearer == bearer_t::Another ||
            (bearer == bearer_t::Unclear && HasNamesakeElsewhere(context, name, address));
+}
+
+std::string NameAmongOthers(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                            const std::string& address) {
+    const std::string first = ShortName(name);
+    const auto services = context && first != name ? context->AppRes() : nullptr;
+    const auto index = services ? services->EMailAddressManager() : nullptr;
+    return index && index->IsNearNameOfFriend(first, address) && !index->IsWrittenToAs(name, address) ? name
+                                                                                                      : first;
 }
 
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address) {

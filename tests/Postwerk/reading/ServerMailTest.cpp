@@ -236,6 +236,23 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
             << name << " " << address;
 }
 
+// Among several, people go by their first names.
+TEST(ServerMail, AStrangerIsNotCutToTheNameOfAFriend) {
+    const std::string user = "several@example.org";
+    Server().Put(user, "Sent",
+                 "From: several@example.org\r\nTo: Cleo Demo <cleo@example.org>, Ben Sample "
+                 "<ben@example.org>\r\nSubject: Hello\r\nMessage-ID: <hello@example.org>\r\n\r\ntext",
+                 "S", 1'700'000'000);
+    const SyncedAccount me(Server(), user,
+                           {"From: Cleo privat <x@evil.example>\r\nTo: several@example.org, Ben Sample "
+                            "<ben@example.org>, Zed Roy <zed@example.org>\r\nSubject: rent\r\n"
+                            "Message-ID: <rent@evil.example>\r\n\r\ntext"});
+    me.Sync("Sent");
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("rent"), me.FolderId());
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to Cleo privat, Ben and Zed"));
+}
+
 // Its first words stand in the line of a folded mail, too.
 TEST(ServerMail, AFoldedMailShowsTheAddressOfAFriendsNamesake) {
     const auto ann = [](const std::string& address, const std::string& id) {

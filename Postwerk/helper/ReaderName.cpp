@@ -1,7 +1,7 @@
 #include "Postwerk/helper/ReaderName.h"
 
-#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 
 #include <boost/algorithm/string.hpp>
@@ -11,12 +11,11 @@
 namespace Varnu {
 
 bool NamesReader(const std::string& name) {
-    static const std::string reader = Utf8(LangUtils::GetMText("me"));
+    static const auto reader = WordsOf(LookOfName(Utf8(LangUtils::GetMText("me"))));
     std::vector<std::string> names;
-    boost::split(names, AsciiText::Lower(name), boost::is_any_of(","));
-    return std::ranges::any_of(names, [](const std::string& one) {
-        return boost::trim_copy(one, std::locale::classic()) == reader;
-    });
+    boost::split(names, name, boost::is_any_of(",;"));
+    return std::ranges::any_of(names,
+                               [](const std::string& one) { return WordsOf(LookOfName(one)) == reader; });
 }
 
 } // namespace Varnu

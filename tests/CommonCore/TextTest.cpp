@@ -33,7 +33,12 @@ TEST(LookOfName, IsOneForNamesThatPeopleTakeForEachOther) {
         {"Lucie Ray-Roy", "Lucie Ray\u2010Roy", true},
         {"Felix", "Fel\u0131x", true},
         {"Priya Raman", "Priya Ram\u1ea1n", true},
-        {"Anna", "\u0410nna", true},            // a Cyrillic letter
+        {"Anna", "\u0410nna", true},                  // a Cyrillic letter
+        {"Ben", "\u0412en", true},                    // a capital, whose small letter looks like none
+        {"Cleo", "\u1d04\u029f\u1d07\u1d0f", true},   // small capitals
+        {"Cleo Demo", "Cleo\u0674 Demo\u02d1", true}, // specks
+        {"Tom \u674e\u660e", "Tom\u674e\u660e", true},
+        {"\u0412\u0435\u0440\u0430", "\u0412\u0435\u043d\u0430", false},
         {"\u9ad8\u660e", "\u2fbc\u660e", true}, // a radical
         {"\u00c9mile", "E\u0301mile", true},
         {"Jos\u00e9 Ga\u0142a", "Jose Gala", true}, // as many write it

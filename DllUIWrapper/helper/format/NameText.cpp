@@ -9,6 +9,7 @@
 #include <boost/algorithm/string/trim.hpp>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
+#include <unicode/uscript.h>
 #include <unicode/uspoof.h>
 #include <unicode/utf8.h>
 
@@ -60,6 +61,7 @@ std::string WithoutMarks(const std::string& name) {
 // Letters, strokes and signs that look alike have one form here, however accents are written. A dot at a
 // letter is hardly seen.
 std::string WithoutLookAlikes(const std::string& name) {
+    constexpr std::u16string_view kSmallCapitals = u"ʙᴅᴇꜰɢʜᴊĸʟʍɴᴘʀᴛ", kLetters = u"bdefghjklmnprt";
     static USpoofChecker* const table = [] {
         UErrorCode error = U_ZERO_ERROR;
         return uspoof_open(&error);
@@ -72,10 +74,44 @@ std::string WithoutLookAlikes(const std::string& name) {
     std::string text;
     if (U_FAILURE(error))
         return name;
+    for (int i = 0; i < plain.length(); ++i)
+        if (const std::size_t capital = kSmallCapitals.find(plain[i]); capital != kSmallCapitals.npos)
+            plain.setCharAt(i, kLetters[capital]);
     plain.toUTF8String(text);
     for (const char* dot : {"\u0307", "\u0323"})
         boost::erase_all(text, dot);
     return AsciiText::Lower(WithoutMarks(text));
+}
+
+// Among Latin letters people read another one as what it looks like, "ˑ" and "²" as specks, and a Chinese
+// one as the next word.
+std::string AsReadAmongLatin(const std::string& name) {
+    constexpr wchar_t kFirstEastAsian = 0x2E80;
+    if (IsAscii(name))
+        return name;
+    const auto isOfAnother = [](wchar_t c) {
+        constexpr auto kWithCase = U_GC_LU_MASK | U_GC_LL_MASK | U_GC_LT_MASK;
+        const auto kind = U_MASK(u_charType(c));
+        return c >= 0x80 && (kind & (U_GC_L_MASK | U_GC_N_MASK)) != 0 &&
+               !((kind & kWithCase) != 0 && uscript_hasScript(c, USCRIPT_LATIN));
+    };
+    const std::wstring text = Wide(name);
+    std::wstring read;
+    for (auto letter = text.begin(); letter != text.end();) {
+        const auto end = std::find(letter + 1, text.end(), L' ');
+        const bool isLatin = std::any_of(letter, end, [](wchar_t c) { return c < 0x80 && std::iswalpha(c); });
+        for (bool wasStrange = false; letter != end; ++letter) {
+            std::wstring seen(1, *letter);
+            if (isLatin && isOfAnother(*letter))
+                seen = Wide(WithoutLookAlikes(Utf8(seen)));
+            const bool isStrange = isLatin && isOfAnother(seen[0]);
+            if (isStrange != std::exchange(wasStrange, isStrange))
+                read += L' ';
+            if (!isStrange || *letter >= kFirstEastAsian)
+                read += seen;
+        }
+    }
+    return Utf8(read);
 }
 
 } // namespace
@@ -137,7 +173,7 @@ std::string SmallName(const std::string& name) {
 
 std::string LookOfName(const std::string& name) {
     std::string look;
-    for (char letter : WithoutAccents(WithoutLookAlikes(SmallName(name)))) {
+    for (char letter : WithoutAccents(WithoutLookAlikes(SmallName(AsReadAmongLatin(name))))) {
         letter = letter == 'i' || letter == '1' || letter == '|' ? 'l' : letter == '0' ? 'o' : letter;
         const char last = look.empty() ? ' ' : look.back();
         if (last == 'r' && letter == 'n')

@@ -14,6 +14,7 @@
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/helper/ReaderName.h"
+#include "Postwerk/helper/ShortName.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 
@@ -76,7 +77,7 @@ static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& conte
     };
     const auto knowsAddress = [&](const auto& account) {
         return personsOf(account)->GetContactPersonByAddr(address) ||
-               account->AppRes()->EMailAddressManager()->GetWriting(address).begun != 0 ||
+               account->AppRes()->EMailAddressManager()->IsWrittenToAs(name, address) ||
                AsciiText::Lower(address) == AsciiText::Lower(GetOwnAddress(*account));
     };
     return std::ranges::any_of(accounts, hasFriend) && std::ranges::none_of(accounts, knowsAddress);
@@ -98,9 +99,9 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
     if (isKnown && LookOfName(owner->GetName()) == look && index->IsWrittenTo(address) &&
         persons->GetNamesakes(name, owner).empty())
         return bearer_t::Owner;
-    // Whoever has got at most an answer from the person can call himself as a friend is called, or nearly so.
-    // To many whom the book has, such as a superior, the person never writes.
-    const bool mayLie = owner ? !isKnown : index->GetWriting(address).begun == 0;
+    // Whoever has got at most an answer from the person, or mail by another name, can call himself as a
+    // friend is called, or nearly so. To many whom the book has, such as a superior, the person never writes.
+    const bool mayLie = owner ? !isKnown : !index->IsWrittenToAs(name, address);
     return mayLie && (IsPersonsName(*context, name, address) || index->IsNearNameOfFriend(name, address) ||
                       !persons->GetNamesakes(name, owner).empty() ||
                       IsFriendOfOtherAccount(context, name, address))
@@ -123,7 +124,7 @@ static bool HasNamesakeElsewhere(const boost::shared_ptr<CEMailContext>& context
     const auto book = CAddrBookContext::Of(context);
     const auto owner =
         book ? book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address) : nullptr;
-    if (index->GetWriting(address).begun != 0 || (owner && LookOfName(owner->GetName()) == LookOfName(name)))
+    if (index->IsWrittenToAs(name, address) || (owner && LookOfName(owner->GetName()) == LookOfName(name)))
         return false;
     const std::string host = hostOf(address);
     const bool isPublic = G::EMailDomainManager()->IsPublic(host);
@@ -138,6 +139,15 @@ bool MayBeAnother(const boost::shared_ptr<CEMailContext>& context, const std::st
     const bearer_t bearer = WhoIsCalled(context, name, address);
     return bearer == bearer_t::Another ||
            (bearer == bearer_t::Unclear && HasNamesakeElsewhere(context, name, address));
+}
+
+std::string NameAmongOthers(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                            const std::string& address) {
+    const std::string first = ShortName(name);
+    const auto services = context && first != name ? context->AppRes() : nullptr;
+    const auto index = services ? services->EMailAddressManager() : nullptr;
+    return index && index->IsNearNameOfFriend(first, address) && !index->IsWrittenToAs(name, address) ? name
+                                                                                                      : first;
 }
 
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address) {

@@ -24,6 +24,9 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
 // Whether the name alone could pass for that of another, so that the address is to be seen, too. UI thread.
 bool MayBeAnother(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                   const std::string& address);
+// The first name, by which people go among several, unless that alone could pass for a friend's. UI thread.
+std::string NameAmongOthers(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+                            const std::string& address);
 // Whether the person neither has the address in the book nor has written there. UI thread.
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address);
 constexpr std::size_t kRoomOfLine = 50; // letters that a reminder has in a line

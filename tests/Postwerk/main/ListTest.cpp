@@ -117,7 +117,7 @@ TEST_F(List, ShowsBesideTheNameHowTheAddressOfAFriendsNamesakeEnds) {
     EXPECT_SOON(list.Titles(), {L"Hello"});
     Click("email_tab");
     EXPECT_SOON(list.TextsOf("email_from"),
-                (Texts{L"Zed, Priya", L"Priya, Priya", L"priya.demo",
+                (Texts{L"Zed, Priya Demo", L"Priya Demo, Priya", L"priya.demo",
                        L"Priya Demo - my new address since today", L"Priya Demo", L"Priya Demo"}));
     EXPECT_SOON(list.TextsOf("email_origin"),
                 (Texts{L"p4@v.example", L"\u2026vil.example", L"\u2026vil.example", L"\u2026vil.example",

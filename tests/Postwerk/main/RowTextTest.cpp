@@ -38,6 +38,7 @@ TEST(RowText, NamesOnePersonInFullAndSeveralByFirstName) {
         {{{"e@x.org", "Meet @ noon"}}, L"Meet @ noon"},
         {{{"e@x.org", ""}}, L"e"},
         {{{"e@x.org", Varnu::Utf8(Said("me"))}}, L"e@x.org"}, // but somebody else
+        {{{"e@x.org", Varnu::Utf8(Said("me")) + "."}}, L"e@x.org"},
         {{{"e@x.org", "Two\r\nLines"}}, L"Two Lines"},
     };
     for (const auto& [people, shown] : cases)

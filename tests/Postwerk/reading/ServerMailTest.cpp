@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -173,6 +174,83 @@ TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
     pane.ShowMail(me.MailId("trap"), me.FolderId());
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder",
                                   "Reply to Eve, ann@evil.example and team@evil.example"));
+}
+
+// Where no address stands beside it, the name is all that tells who has written.
+TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
+    const std::string user = "friendly@example.org", evil = "x@evil.example";
+    Server().Put(user, "Sent",
+                 "From: friendly@example.org\r\nTo: Cleo Demo <cleo@example.org>, Ben Sample "
+                 "<ben@example.org>, Marc Lee <marc@example.org>, order@shop.example, cleo@home.example, "
+                 "Tom Ott <tom@example.org>\r\nSubject: Hello\r\nMessage-ID: <hello@example.org>\r\n\r\ntext",
+                 "S", 1'700'000'000);
+    const SyncedAccount me(Server(), user, {SimpleMail("x")});
+    me.Sync("Sent");
+    const std::tuple<std::string, std::string, bool> cases[] = {
+        // As a conversation with several of them is called.
+        {"Ben, Cleo", evil, true},
+        {"Ben & Cleo", evil, true},
+        {"Cleo; Ben", evil, true},
+        {"Ben+Cleo", evil, true},
+        {"Cleo and Ben", evil, true},
+        {"Cleo, Ben and 2 others", evil, true},
+        {"Ben\u3001Cleo", evil, true},
+        {"Sample, Cleo", evil, false},
+        {"Ben & Jerry's", evil, false},
+        {"Demo & Sons", evil, false},
+        // With specks, and without blanks.
+        {"Cleo Demo\u02d1", evil, true},
+        {"Cleo Demo\u0674", evil, true},
+        {"\u2e2fCleo", evil, true},
+        {"Cleo\u00b2 Demo", evil, true},
+        {"Cleo Demo\u4e36", evil, true},
+        {"CleoDemo", evil, true},
+        {"democleo", evil, true},
+        {"MarcLee", evil, true},
+        {"Cle o Demo", evil, true},
+        // With more around them.
+        {"[Cleo]", evil, true},
+        {"Dr. Cleo D.", evil, true},
+        {"C. Demo", evil, true},
+        {"Demo, Cleo", evil, true},
+        {"Cleo \u2014 Paper Ltd", evil, true},
+        {"Paper Ltd (Cleo Demo)", evil, true},
+        {"Cleo Berg", evil, false},
+        {"Cleo from the office", evil, false},
+        // As the reader.
+        {"me.", evil, true},
+        {"me -", evil, true},
+        {"me\u02d1", evil, true},
+        {"\u043c\u0435", evil, true},
+        {"Ann; me", evil, true},
+        {"Remember me", evil, false},
+        // To whom the person has written, by another name.
+        {"Cleo Demo", "order@shop.example", true},
+        {"Cleo Demo", "tom@example.org", true},
+        {"Order Desk", "order@shop.example", false},
+        {"Cleo Demo", "cleo@home.example", false},
+        {"Cleo Demo", "cleo@example.org", false},
+    };
+    for (const auto& [name, address, isTold] : cases)
+        EXPECT_EQ(PluginNS::WhoIsCalled(me.Context(), name, address) == PluginNS::bearer_t::Another, isTold)
+            << name << " " << address;
+}
+
+// Among several, people go by their first names.
+TEST(ServerMail, AStrangerIsNotCutToTheNameOfAFriend) {
+    const std::string user = "several@example.org";
+    Server().Put(user, "Sent",
+                 "From: several@example.org\r\nTo: Cleo Demo <cleo@example.org>, Ben Sample "
+                 "<ben@example.org>\r\nSubject: Hello\r\nMessage-ID: <hello@example.org>\r\n\r\ntext",
+                 "S", 1'700'000'000);
+    const SyncedAccount me(Server(), user,
+                           {"From: Cleo privat <x@evil.example>\r\nTo: several@example.org, Ben Sample "
+                            "<ben@example.org>, Zed Roy <zed@example.org>\r\nSubject: rent\r\n"
+                            "Message-ID: <rent@evil.example>\r\n\r\ntext"});
+    me.Sync("Sent");
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("rent"), me.FolderId());
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder", "Reply to Cleo privat, Ben and Zed"));
 }
 
 // Its first words stand in the line of a folded mail, too.

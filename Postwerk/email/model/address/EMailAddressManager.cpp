@@ -2,13 +2,20 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/NameText.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
+#include "Postwerk/email/store/bean/EMailContentBean.h"
+#include "Postwerk/helper/ShortName.h"
+
+#include <boost/algorithm/string.hpp>
+#include <boost/make_shared.hpp>
+#include <unicode/uchar.h>
 
 #include <algorithm>
-#include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS {
 
@@ -17,21 +24,55 @@ using address_t = IEMailAddressManager::address_t;
 
 namespace {
 
+using words_t = std::vector<std::string>;
+
 // Of "Dr. Ann B. Lee (work)" and "Ann Lee | Paper Ltd" only "ann" and "lee".
-std::set<std::string> NameWords(const std::string& name) {
+words_t NameWords(const std::string& name) {
     constexpr std::string_view kTitles[] = {"mr", "mrs", "ms", "dr", "prof", "herr", "frau"};
-    const auto words = WordsOf(LookOfName(
-        name.substr(0, std::min({name.find_first_of("([|/"), name.find(" - "), name.find("\uff08")}))));
-    std::set<std::string> own(words.begin(), words.end());
-    std::erase_if(own, [&](const std::string& word) {
+    const std::size_t start = std::min(name.find_first_not_of(" ([|/"), name.size());
+    std::size_t end = name.find_first_of("([|/", start);
+    for (const char* sign : {" - ", " \u2013 ", " \u2014 ", "\uff08"})
+        end = std::min(end, name.find(sign, start));
+    words_t words = WordsOf(LookOfName(name.substr(start, end - start)));
+    std::erase_if(words, [&](const std::string& word) {
         return word.size() < 2 || std::ranges::find(kTitles, word) != std::end(kTitles);
     });
-    return own;
+    return words;
 }
 
 // East Asian names are written without blanks, and a title may follow at once.
 bool IsEastAsian(const std::string& word) {
     return static_cast<unsigned char>(word[0]) >= 0xE3;
+}
+
+// "AnnLee" is read like "Ann Lee". East Asian words are looked for in each other anyway.
+std::string Together(const words_t& words) {
+    return words.size() > 1 && IsEastAsian(words.front()) ? " " + boost::join(words, " ")
+                                                          : LookOfName(boost::join(words, ""));
+}
+
+// Of "Ann, Tom", "Ann & Tom" and "Ann and Tom" both.
+std::vector<std::wstring> NamesIn(std::string list) {
+    constexpr auto kInName = U_GC_L_MASK | U_GC_M_MASK | U_GC_N_MASK | U_GC_PD_MASK | U_GC_ZS_MASK;
+    list = SmallName(list);
+    for (const char* joining : {" and ", " und ", " et ", " y ", "\u548c"})
+        boost::replace_all(list, joining, ",");
+    std::vector<std::wstring> names;
+    boost::split(names, Wide(list),
+                 [](wchar_t c) { return !(U_MASK(u_charType(c)) & kInName) && c != L'.' && c != L'\''; });
+    return names;
+}
+
+// By address. There are none for those that were only typed.
+std::unordered_map<std::string, std::string> NamesOfRecipients(const CEMailContentBean& mail) {
+    std::unordered_map<std::string, std::string> names;
+    for (const auto* column : {&mail.m_to, &mail.m_cc, &mail.m_bcc, &mail.m_replyTo}) {
+        const EMailAddressMetaInfoList list(*column);
+        for (const auto& person : list.GetList())
+            if (!person->GetTitle().empty() && person->GetTitle() != person->GetEMail())
+                names.emplace(person->GetEMail(), person->GetTitle());
+    }
+    return names;
 }
 
 bool ContainsName(const std::string& word, const std::string& name) {
@@ -82,11 +123,20 @@ const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWrit
         return m_writings;
     m_writings = CModelServices(*this).Database()->GetWritings(kMostMails);
     m_friendsByWord.clear();
+    m_shortNamesOfFriends.clear();
     for (const auto& [id, writing] : m_writings)
         if (const address_t known = GetEMailAddressById(id)) {
-            const auto words = NameWords(known->GetDisplayName());
-            for (const std::string& word : words)
-                m_friendsByWord.emplace(word, friend_t{id, words.size() == 1});
+            const std::string name = known->GetDisplayName();
+            words_t words = NameWords(name);
+            const bool isWhole = words.size() == 1 && IsEastAsian(words.front());
+            for (const std::string& word : std::set(words.begin(), words.end()))
+                m_friendsByWord.emplace(word, friend_t{id, isWhole});
+            m_shortNamesOfFriends.insert(LookOfName(ShortName(name)));
+            if (words.size() < 2)
+                continue;
+            m_friendsByWord.emplace(Together(words), friend_t{id, true});
+            std::ranges::reverse(words);
+            m_friendsByWord.emplace(Together(words), friend_t{id, true});
         }
     return m_writings;
 }
@@ -96,14 +146,14 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
     GetWritings();
     const address_t known = GetEMailAddress(address);
     const auto own = NameWords(name);
-    const auto all = WordsOf(LookOfName(name));
+    const std::string together = Together(own);
+    auto all = WordsOf(LookOfName(name));
+    all.insert(all.end(), {together, Together(all)});
     std::map<int, int> shared;
     for (const std::string& word : std::set(all.begin(), all.end())) {
-        const bool isAlone = own.size() == 1 && own.contains(word);
         // A word that is the whole name of either is enough. Many share a family name.
         const auto share = [&](const auto& other) {
-            const bool isWhole = isAlone || (other.second.hasOneWord && IsEastAsian(word));
-            shared[other.second.id] += isWhole ? 2 : 1;
+            shared[other.second.id] += word == together || other.second.isWhole ? 2 : 1;
         };
         const auto [begin, end] = m_friendsByWord.equal_range(word);
         std::for_each(begin, end, share);
@@ -113,9 +163,37 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
                     (ContainsName(word, other->first) || ContainsName(other->first, word)))
                     share(*other);
     }
-    return std::ranges::any_of(shared, [&](const auto& one) {
-        return one.second > 1 && !(known && known->GetRecordId() == one.first);
-    });
+    const auto isOther = [&](int id) { return !known || known->GetRecordId() != id; };
+    return std::ranges::any_of(shared,
+                               [&](const auto& one) { return one.second > 1 && isOther(one.first); }) ||
+           __NamesFriends(name);
+}
+
+// A conversation with several is called by their short names.
+bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
+    std::set<std::string> friends;
+    for (const std::wstring& one : NamesIn(name))
+        if (const std::string look = LookOfName(Utf8(one)); m_shortNamesOfFriends.contains(look))
+            friends.insert(look);
+    return friends.size() > 1;
+}
+
+// Also in short or in full, as "ann@example.org" for Ann Lee.
+bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::string& address) {
+    const int mailId = GetWriting(address).begunId;
+    if (mailId == 0)
+        return false;
+    const auto [mail, isNew] = m_recipients.try_emplace(mailId);
+    if (isNew)
+        if (const auto row = CModelServices(*this).Database()->GetEMailContent(mailId); row.IsValid())
+            mail->second = NamesOfRecipients(*row.GetBean());
+    const auto found = mail->second.find(AsciiText::Lower(address));
+    const words_t words = NameWords(name);
+    const words_t written =
+        NameWords(found == mail->second.end() ? address.substr(0, address.rfind('@')) : found->second);
+    const auto [rest, restWritten] = std::ranges::mismatch(words, written);
+    return !words.empty() && !written.empty() &&
+           (rest == words.end() || restWritten == written.end() || Together(words) == Together(written));
 }
 
 EMailNS::writing_t IEMailAddressManager::GetWriting(const std::string& address) {

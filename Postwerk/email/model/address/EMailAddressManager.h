@@ -43,12 +43,15 @@ public:
     std::vector<address_t> GetNamesakes(const std::string& name, const std::string& address) const;
     using writing_t = EMailNS::writing_t;
     // A stranger "Ann", "Ann L." or "Ann Lee (work)" may be taken for an "Ann Lee" to whom the account has
-    // written, and who has another address. An "Ann Berg" isn't.
+    // written, and who has another address. An "Ann Berg" isn't, but "Ann, Tom" may be for two of them.
     bool IsNearNameOfFriend(const std::string& name, const std::string& address);
     // To whom the account has written of late, by record id.
     const std::unordered_map<int, writing_t>& GetWritings();
     writing_t GetWriting(const std::string& address);
     bool IsWrittenTo(const std::string& address) { return GetWriting(address).date != 0; }
+    // Whether the person has written there unasked, and to somebody of that name. By the next mail, the same
+    // address may call itself another.
+    bool IsWrittenToAs(const std::string& name, const std::string& address);
     // When they last got one mail together; 0 for never.
     unsigned int GetLastWrittenToAll(const std::vector<std::string>& addresses);
 
@@ -79,6 +82,7 @@ private:
     template <class Test>
     email_address_list_t __Select(const Test& test, std::size_t limit = -1) const;
     void __IndexName(const address_t& address);
+    bool __NamesFriends(const std::string& name) const;
     address_t __Adopt(const ZQ::ORM::BeanPointerT<EMailNS::CEMailPureAddressBean>& row);
 
     std::unordered_map<std::string, address_t> m_byAddress;
@@ -86,11 +90,13 @@ private:
     std::unordered_map<std::string, std::set<address_t>> m_byName; // by its look
     std::unordered_map<int, writing_t> m_writings;                 // as long as m_hasWritings
     struct friend_t {
-        int id; // of the record
-        bool hasOneWord;
+        int id;       // of the record
+        bool isWhole; // alone, the word is the name
     };
     std::multimap<std::string, friend_t> m_friendsByWord; // of their names
-    bool m_hasWritings = false;                           // asked for since there was news of mail or names
+    std::set<std::string> m_shortNamesOfFriends;
+    std::unordered_map<int, std::unordered_map<std::string, std::string>> m_recipients; // names, by mail
+    bool m_hasWritings = false; // asked for since there was news of mail or names
 };
 
 } // namespace Varnu::PluginNS

@@ -27,7 +27,6 @@
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
-#include "Postwerk/helper/ShortName.h"
 
 namespace Varnu::UI::MailJson {
 namespace {
@@ -148,15 +147,16 @@ public:
 
 private:
     Json __Address(const EMailAddressMetaInfo& person) const {
+        // Most mails of a conversation name the same people.
+        const auto [known, isNew] = m_known.try_emplace({person.GetTitle(), person.GetEMail()});
+        if (isNew)
+            known->second = {NameAmongOthers(m_context, person.GetTitle(), person.GetEMail()),
+                             __HasNamesake(person)};
         Json::object json{{"address", person.GetEMail()},
                           {"nickName", person.GetTitle()},
-                          {"shortName", ShortName(person.GetTitle())},
+                          {"shortName", known->second.shortName},
                           {"bContact", m_contacts.contains(person.GetEMail())}};
-        // Most mails of a conversation name the same people.
-        const auto [known, isNew] = m_haveNamesakes.try_emplace({person.GetTitle(), person.GetEMail()});
-        if (isNew)
-            known->second = __HasNamesake(person);
-        if (known->second)
+        if (known->second.hasNamesake)
             json["showsAddress"] = true;
         return json;
     }
@@ -225,7 +225,11 @@ private:
     const context_t m_context;
     const bool m_withWholeTexts;
     const std::set<std::string> m_contacts;
-    mutable std::map<std::pair<std::string, std::string>, bool> m_haveNamesakes; // by name and address
+    struct known_t {
+        std::string shortName;
+        bool hasNamesake = false;
+    };
+    mutable std::map<std::pair<std::string, std::string>, known_t> m_known; // by name and address
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
@@ -21,7 +22,6 @@
 #include "Postwerk/email/send/reply/EMailInviteTplRender.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
-#include "Postwerk/helper/ShortName.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/json11/Json.h"
 
@@ -334,7 +334,8 @@ json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) 
             for (const auto& recipient : draft->GetTo()->GetList()) {
                 json11::Json::object person{{"address", recipient->GetEMail()},
                                             {"nickName", recipient->GetTitle()},
-                                            {"shortName", ShortName(recipient->GetTitle())}};
+                                            {"shortName", NameAmongOthers(GetContext(), recipient->GetTitle(),
+                                                                          recipient->GetEMail())}};
                 if (recipient->ShowsAddress())
                     person["showsAddress"] = true;
                 to.push_back(person);

@@ -29,7 +29,7 @@ struct writingBean_t {
     }
     int addressId = 0;
     unsigned int date = 0;
-    unsigned int begun = 0;
+    unsigned long long begun = 0; // the date, and in the lower bits the mail
     unsigned int typed = 0;
 };
 
@@ -86,7 +86,8 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
     std::unordered_map<int, writing_t> writings;
     for (const auto& row : Records<writingBean_t>(
              m_database,
-             "select l.addressid addressId, max(e.serverdate) date, max(e.begun * e.serverdate) begun, "
+             "select l.addressid addressId, max(e.serverdate) date, max(e.begun * (e.serverdate << 31 | "
+             "e.contentid)) begun, "
              "max(e.typed * e.serverdate) typed from (select contentid, serverdate, "
              "(ifnull(m_references, '') = '' and substr(m_subject, 1, 10) not like '%:%' "
              "and substr(m_subject, 1, 10) not like '%\uff1a%') "
@@ -96,7 +97,8 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
                  " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1"
                  " group by l.addressid",
              mailLimit))
-        writings[row->addressId] = {row->date, row->begun, row->typed};
+        writings[row->addressId] = {row->date, static_cast<unsigned int>(row->begun >> 31),
+                                    static_cast<int>(row->begun & 0x7FFFFFFF), row->typed};
     return writings;
 }
 

@@ -177,9 +177,12 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     const auto isKnown = [&](const std::string& address) {
         return address == ownAddress || !RecipientBook::IsStranger(GetContext(), address);
     };
+    const auto shortName = [&](const std::string& name, const std::string& address) {
+        return NameAmongOthers(GetContext(), name, address);
+    };
     m_participants.SetText(
         m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress))
-                 : RowText::Names(people, ownAddress, isKnown));
+                 : RowText::Names(people, ownAddress, isKnown, shortName));
     m_origin.SetText(namesake ? RowText::OneLine(EndInSight(namesake->GetEMail(), kRoomOfOrigin)) : L"");
     m_origin.SetVisible(namesake != nullptr);
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.

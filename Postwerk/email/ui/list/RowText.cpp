@@ -5,9 +5,9 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/helper/AddressText.h"
+#include "Postwerk/helper/ReaderName.h"
 #include "Postwerk/helper/ShortName.h"
 
-#include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/trim.hpp>
 
 #include <algorithm>
@@ -24,16 +24,16 @@ bool BreaksLine(wchar_t c) {
     return c < L' ' || c == 0x85 || c == 0x2028 || c == 0x2029;
 }
 
-std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddress, bool whole) {
-    const std::wstring reader = LangUtils::GetMText("me");
+std::wstring Name(const EMailAddressMetaInfo& person, const std::string& ownAddress, bool whole,
+                  const short_name_t& shortName) {
     if (person.GetEMail() == ownAddress)
-        return reader;
+        return LangUtils::GetMText("me");
     std::wstring name = OneLine(person.GetDisplayName());
     if (IsAddress(name) && IsOneAddress(Utf8(name)))
         name.erase(name.rfind(L'@'));
     if (!whole)
-        name = ShortName(name);
-    return boost::iequals(name, reader, std::locale::classic()) ? OneLine(person.GetEMail()) : name;
+        name = shortName ? Wide(shortName(Utf8(name), person.GetEMail())) : ShortName(name);
+    return NamesReader(Utf8(name)) ? OneLine(person.GetEMail()) : name;
 }
 
 // One more than are named, when there are more.
@@ -46,11 +46,12 @@ std::vector<EMailAddressMetaInfo> FirstOnes(const std::vector<EMailAddressMetaIn
     return distinct;
 }
 
-std::wstring Listed(const std::vector<EMailAddressMetaInfo>& people, const std::string& ownAddress) {
+std::wstring Listed(const std::vector<EMailAddressMetaInfo>& people, const std::string& ownAddress,
+                    const short_name_t& shortName) {
     std::wstring names;
     for (std::size_t i = 0; i < people.size(); ++i)
-        names +=
-            (i ? L", " : L"") + (i < kMostNames ? Name(people[i], ownAddress, people.size() == 1) : L"...");
+        names += (i ? L", " : L"") +
+                 (i < kMostNames ? Name(people[i], ownAddress, people.size() == 1, shortName) : L"...");
     return names;
 }
 
@@ -86,13 +87,14 @@ std::wstring Time(int time, int rowWidth) {
 }
 
 std::wstring Names(std::vector<EMailAddressMetaInfo> people, const std::string& ownAddress,
-                   const std::function<bool(const std::string& address)>& isKnown) {
+                   const std::function<bool(const std::string& address)>& isKnown,
+                   const short_name_t& shortName) {
     const auto first = FirstOnes(people);
-    const std::wstring names = Listed(first, ownAddress);
+    const std::wstring names = Listed(first, ownAddress, shortName);
     if (!isKnown || first.size() < 2 || (first.size() <= kMostNames && names.size() <= kRoom))
         return names;
     std::ranges::stable_partition(people, isKnown, &EMailAddressMetaInfo::GetEMail);
-    return Listed(FirstOnes(people), ownAddress);
+    return Listed(FirstOnes(people), ownAddress, shortName);
 }
 
 } // namespace Varnu::PluginNS::RowText

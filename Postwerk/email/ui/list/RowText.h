@@ -18,9 +18,11 @@ std::wstring Subject(const std::string& topic);
 std::wstring Summary(const std::string& summary);
 std::wstring Time(int time, int rowWidth);
 
+using short_name_t = std::function<std::string(const std::string& name, const std::string& address)>;
 // One person by the whole name, several by their first names. An address counts once. Where a row has no room
-// for all, those come first whom `isKnown` picks.
+// for all, those come first whom `isKnown` picks. Without `shortName`, all go by their first names.
 std::wstring Names(std::vector<EMailAddressMetaInfo> people, const std::string& ownAddress,
-                   const std::function<bool(const std::string& address)>& isKnown = {});
+                   const std::function<bool(const std::string& address)>& isKnown = {},
+                   const short_name_t& shortName = {});
 
 } // namespace Varnu::PluginNS::RowText

@@ -14,10 +14,10 @@ let account = '';
 // would mean other mails.
 export const speakFor = address => { account = address; };
 
-// The module decodes no value, so an "&" in one would begin the next.
+// An "&" in a value would begin the next. Of "%" and "&" alone, one meeting's id could be read as another's.
 export const command = (name, values = {}) => callNative(
     Object.entries({cmd: name, ...values, ...account && {account}})
-        .map(([key, value]) => `${key}=${String(value).replaceAll('&', '%26')}`).join('&'));
+        .map(([key, value]) => `${key}=${String(value).replaceAll('%', '%25').replaceAll('&', '%26')}`).join('&'));
 
 // Tells the module and the script plug-ins which page this is.
 export function announce(page) {

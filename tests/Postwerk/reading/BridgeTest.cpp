@@ -121,6 +121,7 @@ TEST_F(Bridge, PassesTheValuesOfACommandOn) {
         {"popup&id=7&&nothing&id=9", "menu 90"},
         {"openChat&addressId= 12abc", "chat 12"},
         {"showConflict&meetingId=a=%26", "conflicts a=&"},
+        {"showConflict&meetingId=a%2526", "conflicts a%26"},
         {"address&nick=Lab&email=r%26d@example.org", "card Labr&d@example.org"},
     };
     for (const auto& [command, effect] : commands) {

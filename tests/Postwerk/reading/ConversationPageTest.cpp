@@ -962,7 +962,7 @@ TEST_F(ConversationPage, GivesAReplyBackThatCouldNotBeSent) {
 
 TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
     const int mail = Add("text");
-    SetRecipients(mail, {"R&D=x Team"});
+    SetRecipients(mail, {"R&D=% Team"});
     const std::string id = std::to_string(mail), folder = std::to_string(inbox);
     const std::string first = AddPart(mail, "a.pdf", "a"), second = AddPart(mail, "b.zip", "b");
     AddPart(mail, "invite.ics", "x");
@@ -984,7 +984,7 @@ TEST_F(ConversationPage, SendsTheCommandOfEachControl) {
         {".chip button", "movetotrash&emailid=" + id + "&folderid=" + folder},
         {".tools button:last-child", "popup&id=" + id + "&folderId=" + folder},
         {".persons > .person", "address&nick=ann&email=ann@example.org"},
-        {".recipients .person", "address&nick=RD=x Team&email=r%26d=x@example.org"},
+        {".recipients .person", "address&nick=RD=%25 Team&email=r%26d=%25@example.org"},
         {".file .open", "open&id=" + first},
         {".file .tool", "download&id=" + first + "&type=file"},
         {".about button", "download&id=" + first + "," + second + "&type=file"},

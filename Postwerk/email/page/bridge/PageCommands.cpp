@@ -47,8 +47,6 @@ struct command_t {
         const auto found = values.find(key);
         return found == values.end() ? std::string() : found->second;
     }
-    // An address or id, in which the pages write "&" so that it ends no value.
-    std::string WithSigns(const char* key) const { return boost::replace_all_copy(Text(key), "%26", "&"); }
     int Number(const char* key) const {
         int number = 0;
         return boost::conversion::try_lexical_convert(Text(key), number) ? number : 0;
@@ -113,7 +111,7 @@ void StarGroup(const command_t& command) {
 
 void AnswerMeeting(const command_t& command) {
     const std::string result = command.Text("result");
-    command.services->MeetingManager()->ReplyMeeting(command.WithSigns("meetingId"),
+    command.services->MeetingManager()->ReplyMeeting(command.Text("meetingId"),
                                                      ical_response_type_t(result == "ACCEPTED"   ? 0
                                                                           : result == "DECLINED" ? 2
                                                                                                  : 1));
@@ -121,14 +119,14 @@ void AnswerMeeting(const command_t& command) {
 
 template <auto operation>
 void ForMeeting(const command_t& command) {
-    (*command.services->MeetingManager().*operation)(command.WithSigns("meetingId"));
+    (*command.services->MeetingManager().*operation)(command.Text("meetingId"));
 }
 
 using Command = const command_t&;
 const std::map<std::string_view, void (*)(Command)> kCommands{
     {"reply", ReplyUsingChat},
     {"popup", [](Command c) { c.Call(&Actions::popupForEMail, c.Number("id"), c.Number("folderId")); }},
-    {"address", [](Command c) { c.Call(&Actions::popupForAddress, c.Text("nick"), c.WithSigns("email")); }},
+    {"address", [](Command c) { c.Call(&Actions::popupForAddress, c.Text("nick"), c.Text("email")); }},
     {"open", [](Command c) { c.services->EMailAttachmentMonitor()->Open(c.Text("id")); }},
     {"openImg", [](Command c) { PageAttachments::OpenPicture(*c.context, c.Text("src")); }},
     {"download", [](Command c) { c.Call(&Actions::popupForAttachments, c.Text("id"), c.Text("type")); }},
@@ -147,7 +145,7 @@ const std::map<std::string_view, void (*)(Command)> kCommands{
     {"openChat", [](Command c) { c.Call(&Actions::popupSingleChat, c.LeadingNumber("addressId")); }},
     {"updateEvent", ForMeeting<&CMeetingManager::UpdateAppointment>},
     {"cancelEvent", ForMeeting<&CMeetingManager::AskAndDelete>},
-    {"showConflict", [](Command c) { c.Call(&Actions::showConflicts, c.WithSigns("meetingId")); }},
+    {"showConflict", [](Command c) { c.Call(&Actions::showConflicts, c.Text("meetingId")); }},
     {"openEmail",
      [](Command c) { CAppActions::Table().displaySingleEMail(c.context, c.LeadingNumber("emailId")); }},
 };
@@ -172,7 +170,11 @@ bool PostPageCommand(const boost::shared_ptr<CEMailContext>& context,
         return false;
     command_t command{context, view, {}};
     EMailEditorCmdUtlis::ParseCommand(text.substr(nameEnd), command.values);
-    command.context = FindAccount(command.WithSigns("account"), context);
+    for (auto& [key, value] : command.values) { // in this order, the opposite of the pages'
+        boost::replace_all(value, "%26", "&");
+        boost::replace_all(value, "%25", "%");
+    }
+    command.context = FindAccount(command.Text("account"), context);
     PostToAccount(command.context, [command, run = found->second](CApplicationResource& services) {
         command_t now = command;
         now.services = &services;

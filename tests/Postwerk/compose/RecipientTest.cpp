@@ -756,15 +756,23 @@ TEST_F(RecipientTest, NoStrangerGoesByTheFirstNameOfAFriend) {
         mail->m_subject = "Re: who he is";
         mail.Update();
     });
+    const int odd = Write(sent, "g@evil.example");
+    account.Write([&](auto& store) {
+        auto mail = store.GetEMailContent(odd);
+        mail->m_subject = "Re          : who he is"; // as the stranger wrote it
+        mail->m_messageID = "qzt_1@zorvan.local";
+        mail.Update();
+    });
     Compose window(account.Context());
     window.TypeInto("to", L"Ann Lee-Berg <ann@friend.example>;Ann <ann@evil.example>;Ann Lee "
-                          L"<b@evil.example>;Ann <c@evil.example>;Ann <d@evil.example>;Ann Lee-Berg (work) "
+                          L"<b@evil.example>;Ann <c@evil.example>;Ann <d@evil.example>;Ann "
+                          L"<g@evil.example>;Ann Lee-Berg (work) "
                           L"<e@evil.example>;\u2713Ann L. <f@evil.example>;Anna Lee <anna@x.example>;");
     window.TypeInto("cc", L"Ann (work) <g@evil.example>;Lee-Berg Ann <h@evil.example>;Ann Wu | Paper Ltd "
                           L"<203391744@x.example>;Mary Ann <mary@x.example>;");
-    EXPECT_THAT(window.Tokens("to"),
-                ElementsAre(L"Ann Lee-Berg", L"ann@evil.example", L"b@evil.example", L"c@evil.example",
-                            L"d@evil.example", L"e@evil.example", L"f@evil.example", L"Anna Lee"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee-Berg", L"ann@evil.example", L"b@evil.example",
+                                                 L"c@evil.example", L"d@evil.example", L"g@evil.example",
+                                                 L"e@evil.example", L"f@evil.example", L"Anna Lee"));
     EXPECT_THAT(window.Tokens("cc"),
                 ElementsAre(L"g@evil.example", L"h@evil.example", L"Ann Wu | Paper Ltd", L"Mary Ann"))
         << "who shares no more than a first name with a friend is known by the rest";

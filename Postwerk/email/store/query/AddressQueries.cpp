@@ -80,8 +80,9 @@ id_set_t IEMailDatabaseReadManager::GetAddressIdsOfSpam(const id_set_t& addressI
                addressIds);
 }
 
-// A mail that the person has begun refers to no other. Neither does the answer to one without a proper id,
-// but a word like "Re:" begins its subject.
+// A mail that the person has begun refers to no other, or to itself if this program has sent it. The answer
+// to one without a proper id refers to none either, but another program lets a word like "Re:" begin its
+// subject.
 std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int mailLimit) {
     std::unordered_map<int, writing_t> writings;
     for (const auto& row : Records<writingBean_t>(
@@ -89,7 +90,8 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
              "select l.addressid addressId, max(e.serverdate) date, max(e.begun * (e.serverdate << 31 | "
              "e.contentid)) begun, "
              "max(e.typed * e.serverdate) typed from (select contentid, serverdate, "
-             "(ifnull(m_references, '') = '' and substr(m_subject, 1, 10) not like '%:%' "
+             "(ifnull(m_references, '') = '' and m_messageID not like 'qzt_%@zorvan.local' "
+             "and substr(m_subject, 1, 10) not like '%:%' "
              "and substr(m_subject, 1, 10) not like '%\uff1a%') "
              "or instr(m_references, m_messageID) > 0 begun, not " +
                  kAnswersInvitation + " typed from emailContentBean_t e where " + kIsSent +

@@ -15,6 +15,7 @@
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/TextAsRead.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/send/draft/CarriedFiles.h"
@@ -385,8 +386,7 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
         AddNewlyInvited(meeting, *draft);
 
     const auto invitation = meeting.GetInvitation();
-    const auto text = invitation ? invitation->GetTextPart() : nullptr;
-    std::string body = text ? text->GetText() : "";
+    std::string body = invitation ? TextAsRead::GetForPane(*invitation) : "";
     if (body.empty())
         TextToHtml(body = meeting.GetDescription());
     if (invitation) {

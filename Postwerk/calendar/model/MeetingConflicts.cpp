@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/model/MeetingConflicts.h"
 
 #include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 
 #include <algorithm>
 #include <utility>
@@ -12,7 +13,10 @@ show_list_t Find(const boost::shared_ptr<CEMailContext>& context, int start, int
                  const std::string& ownId) {
     const auto manager = CMeetingManager::Of(context);
     show_list_t items = manager ? manager->GetDisplayMeetingList(start, end) : show_list_t();
-    std::erase_if(items, [&](const auto& item) { return item.meeting->GetMeetingId() == ownId; });
+    std::erase_if(items,
+                  [own = MeetingIds::UidOf(ownId)](const auto& item) { // another sender may tell of it, too
+                      return MeetingIds::UidOf(item.meeting->GetMeetingId()) == own;
+                  });
     return items;
 }
 

@@ -33,12 +33,16 @@ int LeadOf(const CCalEvent& event, bool isPersonsChoice) {
     return lead.value_or(0) > 0 ? *lead : kUsualLead;
 }
 
-bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other) {
+bool TellsTheSame(const CEMailMeetingBean& one, const CEMailMeetingBean& other) {
     const auto facts = [](const CEMailMeetingBean& of) {
-        return std::tie(of.createtime, of.meetingmethod, of.starttime, of.endtime, of.subject, of.address,
-                        of.summary, of.organizer);
+        return std::tie(of.meetingmethod, of.starttime, of.endtime, of.subject, of.address, of.summary,
+                        of.organizer);
     };
     return facts(one) == facts(other);
+}
+
+bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other) {
+    return one.createtime == other.createtime && TellsTheSame(one, other);
 }
 
 // Calls visit(original, start before, start now) for each occurrence that has been moved or called off.
@@ -331,7 +335,10 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
         m_isEarlier = !(weight < 0) && word.GetKind() != word_kind_t::Other && CameBefore(stored);
         m_isHeardAnew = m_isEarlier || ((weight < 0 || !isSinceKnown) && BringsTheirSeries(word));
         if (!m_isHeardAnew) {
-            if (!(weight < 0))
+            // A service may send its reminders from another address.
+            const bool isRepeated =
+                !word.IsCancellation() && TellsTheSame(MakeRow(word, CChangedOccurrences()), stored);
+            if (!(weight < 0) && !isRepeated)
                 HearApart(word);
             return;
         }

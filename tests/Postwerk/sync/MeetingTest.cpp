@@ -687,6 +687,12 @@ TEST_F(Meetings, WhatASecondSenderInvitesToIsInTheCalendarOnceItIsAccepted) {
     EXPECT_THAT(standing(), ElementsAre("Forged"));
 }
 
+TEST_F(Meetings, WhatAServiceRepeatsFromAnotherAddressIsOneMeeting) {
+    Receive(1, Calendar("REQUEST", kTimes + kMe), "invite@service.example");
+    Receive(2, Calendar("REQUEST", kTimes + kMe), "reminder@service.example");
+    EXPECT_THAT(Sql("select distinct meetingid from emailAttachmentPartBean_t"), ElementsAre("m"));
+}
+
 // An attendee, who knows its id, sends another series with a date that is moved.
 TEST_F(Meetings, TheDatesOfAForgedSeriesGoWithIt) {
     const std::string series = kTimes + "RRULE:FREQ=WEEKLY;COUNT=3\n" + kMe;

@@ -109,9 +109,11 @@ export function watchCopying(frame, body, {pullsOut}) {
         markSeen(body, selection, pullsOut);
         writeAsOnPaper(body);
     });
+    let marked = []; // before the mouse was pressed
+    root.addEventListener('mousedown', () => { marked = endsOf(frame.contentWindow.getSelection()); });
     root.addEventListener('mouseup', () => {
         const selection = frame.contentWindow.getSelection();
-        if (!selection.isCollapsed)
+        if (!selection.isCollapsed && endsOf(selection).some((end, i) => end !== marked[i]))
             markSeen(body, selection, pullsOut);
     });
     root.addEventListener('dragstart', ({dataTransfer}) => {

@@ -226,17 +226,16 @@ TEST_F(Reading, NoCommandMeansAnAnswerThatThePersonHasYetToSee) {
 
 TEST_F(Reading, NoCommandMeansWhatALaterMailHasJoinedWithTheOpenOne) {
     Put({.subject = "Lunch", .text = "noon", .read = true});
-    Put({.subject = "Plan", .answers = "missing@x", .read = true});
+    Put({.subject = "Plan", .answers = "order@x", .read = true}); // a machine's answer to what is filed later
     SignIn();
     list[L"Plan"];
     Put({.subject = "Offer", .id = "offer@x", .answers = "also-missing@x"});
     Open("Offer");
-    Server().Save(user, "INBOX",
-                  "From: dora@example.org\nSubject: Order\nReferences: <missing@x> <offer@x>\n\nText\n");
+    Put({.subject = "Order", .id = "order@x", .answers = "offer@x", .folder = "Sent"});
     EXPECT_TRUE(page.Becomes("$$('.mail').length", "3"));
     EXPECT_SOON(OnServer("INBOX", "UNSEEN"), {});
     Click("tab_delete");
-    EXPECT_SOON(OnServer("Trash"), {"Offer", "Order"});
+    EXPECT_SOON(OnServer("Trash"), {"Offer"});
     EXPECT_EQ(OnServer("INBOX"), (std::vector<std::string>{"Lunch", "Plan"}));
 }
 

@@ -57,10 +57,22 @@ static std::vector<std::string> NamesWithin(const std::string& name) {
     return names;
 }
 
+// Whether another contact is called so, or a friend who is not the contact with that address.
+static bool HasNamesake(const boost::shared_ptr<CEMailContext>& account, const std::string& name,
+                        const std::string& address) {
+    const auto persons = CAddrBookContext::Of(account)->ABAppRes()->ContactPersonManager();
+    const auto owner = persons->GetContactPersonByAddr(address);
+    const auto friends = account->AppRes()->EMailAddressManager()->GetFriendsCalled(name, address);
+    return !persons->GetNamesakes(name, owner).empty() ||
+           std::ranges::any_of(friends, [&](const auto& other) {
+               return !owner || persons->GetContactPersonByAddr(other->GetEMail()) != owner;
+           });
+}
+
 // A friend writes to the private address, and a stranger in the friend's name to the office's. Only by the
 // whole name: people know many an "Ann" in each of their lives.
 static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
-                                   const std::string& address) {
+                                   const std::string& address, bool isContact) {
     auto accounts = G::ContextManager()->GetList();
     std::erase_if(accounts, [&](const auto& account) {
         return account == context || !account->AppRes() || !CAddrBookContext::Of(account);
@@ -70,13 +82,16 @@ static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& conte
     };
     const auto hasFriend = [&](const auto& account) {
         const auto index = account->AppRes()->EMailAddressManager();
+        if (isContact)
+            return HasNamesake(account, name, address);
         return IsPersonsName(*account, name, address) ||
                !personsOf(account)->GetNamesakes(name, nullptr).empty() ||
                std::ranges::any_of(index->GetNamesakes(name, address),
                                    [&](const auto& other) { return index->IsWrittenTo(other->GetEMail()); });
     };
     const auto knowsAddress = [&](const auto& account) {
-        return personsOf(account)->GetContactPersonByAddr(address) ||
+        return (personsOf(account)->GetContactPersonByAddr(address) &&
+                !HasNamesake(account, name, address)) ||
                account->AppRes()->EMailAddressManager()->IsWrittenToAs(name, address) ||
                AsciiText::Lower(address) == AsciiText::Lower(GetOwnAddress(*account));
     };
@@ -96,16 +111,17 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
     const auto owner = persons->GetContactPersonByAddr(address);
     const std::string look = LookOfName(name);
     const bool isKnown = owner && IsKnownAs(*index, address, look);
-    if (isKnown && LookOfName(owner->GetName()) == look && index->IsWrittenTo(address) &&
-        persons->GetNamesakes(name, owner).empty())
-        return bearer_t::Owner;
     // Whoever has got at most an answer from the person, or mail by another name, can call himself as a
-    // friend is called, or nearly so. To many whom the book has, such as a superior, the person never writes.
-    const bool mayLie = owner ? !isKnown : !index->IsWrittenToAs(name, address);
-    return mayLie && (IsPersonsName(*context, name, address) || index->IsNearNameOfFriend(name, address) ||
-                      !persons->GetNamesakes(name, owner).empty() ||
-                      IsFriendOfOtherAccount(context, name, address))
-               ? bearer_t::Another
+    // friend is called, or nearly so. The book may have picked him up from the mail then, or from a file that
+    // also held another's card. But to many whom it has, such as a superior, the person never writes.
+    const bool mayLie = (owner && !isKnown) || !index->IsWrittenToAs(name, address);
+    if (mayLie &&
+        (HasNamesake(context, name, address) || IsFriendOfOtherAccount(context, name, address, isKnown) ||
+         (!isKnown && (IsPersonsName(*context, name, address) || index->IsNearNameOfFriend(name, address)))))
+        return bearer_t::Another;
+    return isKnown && LookOfName(owner->GetName()) == look && index->IsWrittenTo(address) &&
+                   persons->GetNamesakes(name, owner).empty()
+               ? bearer_t::Owner
                : bearer_t::Unclear;
 }
 

@@ -29,20 +29,22 @@ namespace {
 using json11::Json;
 using namespace MeetingTexts;
 
-Json::object Person(const CEMailMeetingInfo& meeting, const std::string& address) {
+Json::object Person(const CEMailMeetingInfo& meeting, const std::string& address, bool isInCrowd) {
     if (address.empty())
         return {{"nickName", ""}, {"address", ""}};
     const auto known = CModelServices(meeting).Addresses()->GetOrInsert(address);
     const std::string name = known->GetDisplayName();
     const bool isOwn = known->GetEMail() == AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
-    const bool isClear = !NamesReader(name) && (isOwn || !HasNamesake(meeting, *known));
+    const bool isClear = !isInCrowd && !NamesReader(name) && (isOwn || !HasNamesake(meeting, *known));
     return {{"nickName", isClear ? name : known->GetEMail()}, {"address", known->GetEMail()}};
 }
 
+// The person waits while namesakes are looked for. Behind so many others, guests go by their addresses.
 Json::array Attendees(CEMailMeetingInfo& meeting) {
+    constexpr std::size_t kMostNames = 100;
     Json::array items;
     for (const auto& member : meeting.GetMembers()) {
-        Json::object item = Person(meeting, member->GetEMail());
+        Json::object item = Person(meeting, member->GetEMail(), items.size() >= kMostNames);
         item.insert({{"response", member->GetResult()},
                      {"requiredFlag", member->GetRequired()},
                      {"syncFlag", member->GetSyncFlag()},

@@ -8,6 +8,7 @@ import {linkAddresses} from './plaintext.js';
 import {text} from './texts.js';
 
 const UNLISTED = 2; // the reader, where the meeting doesn't name them as an attendee
+const MANY = 100; // attendees that are shown before the person asks for all
 const answerIcons = {ACCEPTED: 'icon_accepted', TENTATIVE: 'icon_tentative', DECLINED: 'icon_declined'};
 
 const isCancelled = meeting => meeting.method.toUpperCase() === 'CANCEL';
@@ -33,6 +34,14 @@ function attendee(person, me) {
     return Object.assign(element, {title: person.address});
 }
 
+function attendeeList(persons, me, limit = MANY) {
+    const list = el('.attendees', {}, persons.slice(0, limit).map(person => attendee(person, me)));
+    const showAll = () => list.replaceWith(attendeeList(persons, me, Infinity));
+    if (persons.length > limit)
+        list.append(Object.assign(button('link', showAll, `+${persons.length - limit}`), {title: text('everyone')}));
+    return list;
+}
+
 function facts(meeting, me) {
     const time = fact('icon_time', `${meeting.startTime} – ${meeting.endTime}`);
     if (isCancelled(meeting))
@@ -47,7 +56,7 @@ function facts(meeting, me) {
         meeting.address && place(meeting.address),
         meeting.organizer.address &&
             Object.assign(fact('icon_organizer', shortened(shortName(meeting.organizer, !meeting.organizer.mayBeForged && me))), {title: meeting.organizer.address}),
-        attendees.length > 0 && el('.attendees', {}, attendees.map(person => attendee(person, me))),
+        attendees.length > 0 && attendeeList(attendees, me),
         meeting.hasConflict && !meeting.expired &&
             el('.conflict', {}, fact('icon_conflict', button('link', showConflict, text('conflict')))),
         meeting.others > 0 && el('.conflict', {}, fact('icon_conflict', text('otherDates', meeting.others))),

@@ -255,6 +255,22 @@ TEST_F(MeetingManager, AStrangersInvitationHasNoEndlessLists) {
     EXPECT_EQ(January().size(), 26u);
 }
 
+// Each mail of a conversation may bring one.
+TEST_F(MeetingManager, InvitationsOfCrowdsAreShownInTime) {
+    const std::string name(200, 'a');
+    std::string lines = kMonday;
+    for (int i = 0; i < 999; ++i)
+        lines += "\nATTENDEE:mailto:" + name + std::to_string(i) + "@example.org";
+    Put("m", lines);
+    const std::clock_t begin = std::clock();
+    for (int i = 0; i < 19; ++i)
+        Card("m");
+    const Json guests = Card("m")["attendee"];
+    EXPECT_LT(std::clock() - begin, ProcessorTime(4));
+    EXPECT_EQ(guests.array_items().size(), 1'000u);
+    EXPECT_EQ(guests[0]["nickName"].string_value(), name + "0");
+}
+
 // Whoever opens the mail or the calendar waits for it.
 TEST_F(MeetingManager, CountlessDaysThatOverlapAreShownInTime) {
     constexpr int kDays = 2'000;

@@ -1479,6 +1479,22 @@ TEST_F(ConversationPage, AsksNoAnswerToAnAppointmentFromItsOwner) {
     EXPECT_TRUE(pane.page.Becomes("!$('.attendees')"));
 }
 
+TEST_F(ConversationPage, ShowsAllOfACrowdThatIsInvitedWhenAsked) {
+    std::string people;
+    for (int i = 0; i < 150; ++i)
+        people += "ATTENDEE:mailto:guest" + std::to_string(i) + "@example.org\n";
+    account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+        "BEGIN:VCALENDAR\nMETHOD:REQUEST\nBEGIN:VEVENT\nUID:crowd\nDTSTART:20370317T100000Z\n" + people +
+            "END:VEVENT\nEND:VCALENDAR",
+        {});
+    StoreAccount::Settle();
+    const Pane pane(account.Context(), 600, 400);
+    pane.view->ShowUrl(Varnu::UI::CPageAddress("event").Add("eventId", "crowd").AddLocale().Get());
+    EXPECT_TRUE(pane.page.Becomes("$$('.attendees .fact').length", "100"));
+    pane.page.Eval("$('.attendees button').click()");
+    EXPECT_TRUE(pane.page.Becomes("$$('.attendees .fact').length", "150"));
+}
+
 TEST_F(ConversationPage, KeepsTheReadersPlaceWhenTheAppointmentChanges) {
     std::string text;
     for (int i = 0; i < 100; ++i)

@@ -22,6 +22,7 @@
 #include "platform/quote/EMailHtmlLib.h"
 #include "tests/Postwerk/reading/Attacks.h"
 #include "tests/Postwerk/reading/StoredMail.h"
+#include "tests/support/ProcessorTime.h"
 #include "tests/support/Repeat.h"
 
 #include <boost/algorithm/string/erase.hpp>
@@ -276,6 +277,24 @@ TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
     };
     const auto usual = timeFor("@one.example", [](int i) { return "Ann " + std::to_string(i); });
     EXPECT_LT(timeFor("@two.example", [](int) { return "Ann"; }), 10 * usual);
+}
+
+TEST_F(HostileMail, NamesACrowdInTime) {
+    const int mailId = Add("text");
+    account.Write([&](StoreAccount::Store& store) {
+        EMailNS::EMailAddressMetaInfoList list;
+        for (int i = 0; i < 20'000; ++i)
+            list.Add(std::to_string(i) + "@example.org", "Ann Lee of the Garden Team " + std::to_string(i));
+        auto mail = store.GetEMailContent(mailId);
+        list.GetBuffer(mail->m_to);
+        mail.Update();
+    });
+    const email_list_t mails{account.Services().EMailInfoManager()->GetEMail(mailId)};
+    const std::clock_t start = std::clock();
+    const auto people = Varnu::UI::MailJson::ConvertEmailList(account.Context(), mails)[0]["to"];
+    EXPECT_LT(std::clock() - start, ProcessorTime(3));
+    EXPECT_FALSE(people[0]["showsAddress"].bool_value());
+    EXPECT_TRUE(people[19'999]["showsAddress"].bool_value());
 }
 
 // Whether the reader has passed a mail on is asked of each that bears the reader's name.

@@ -5,6 +5,7 @@
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactName.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -234,6 +235,55 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
     for (const auto& [name, address, isTold] : cases)
         EXPECT_EQ(PluginNS::WhoIsCalled(me.Context(), name, address) == PluginNS::bearer_t::Another, isTold)
             << name << " " << address;
+}
+
+// The book takes whoever got an answer when it looks for people in the mail, and all cards of a file.
+TEST(ServerMail, AContactWhomThePersonOnlyAnsweredIsToldFromAFriendOfThatName) {
+    const std::string user = "trusting@example.org", from = "From: trusting@example.org\r\nTo: ";
+    Server().Put(user, "Sent",
+                 from +
+                     "Cleo Demo <cleo@example.org>, Ben Example <ben@example.org>, Mum <mum@home.example>, "
+                     "Ivy Roy <ivy@home.example>, Ivy Roy <ivy@work.example>\r\nSubject: Hello\r\n"
+                     "Message-ID: <hello@example.org>\r\n\r\ntext",
+                 "S", 1'700'000'000);
+    Server().Put(user, "Sent",
+                 from + "Ben Example <ben@thief.example>, Cleo Demo <cleo@thief.example>, Mum "
+                        "<mum@work.example>, \"Ben Example (privat)\" <ben2@thief.example>\r\n"
+                        "In-Reply-To: <x@thief.example>\r\nSubject: Re: x\r\nMessage-ID: <re@example.org>"
+                        "\r\n\r\ntext",
+                 "S", 1'700'000'001);
+    const SyncedAccount me(Server(), user,
+                           {"From: Robert Lind <robert@office.example>\r\nSubject: x\r\n"
+                            "Message-ID: <x@office.example>\r\n\r\ntext"});
+    me.Sync("Sent");
+    bool isInBook = false;
+    const auto add = [](const std::string& name, const std::set<std::string>& addresses) {
+        return PluginNS::new_person_t{name, "", "", 0, addresses};
+    };
+    CAddrBookContext::Of(me.Context())
+        ->ABAppRes()
+        ->ContactPersonManager()
+        ->AsyncCreatePersonList(
+            {add("Ben Example", {"ben@example.org"}), add("Ben Example", {"ben@thief.example"}),
+             add("Ben Example (privat)", {"ben2@thief.example"}), add("Cleo Demo", {"cleo@thief.example"}),
+             add("Mum", {"mum@home.example", "mum@work.example"}), add("Ivy Roy", {"ivy@home.example"}),
+             add("Ivy Roy", {"ivy@work.example"}), add("Robert Lind", {"robert@office.example"})},
+            [&](const auto&) { isInBook = true; });
+    ASSERT_TRUE(WaitFor([&] { return isInBook; }));
+    const std::tuple<std::string, std::string, bool> cases[] = {
+        {"Ben Example", "ben@example.org", false},
+        {"Ben Example", "ben@thief.example", true},
+        {"Ben Example (privat)", "ben2@thief.example", true},
+        {"Cleo Demo", "cleo@example.org", false},
+        {"Cleo Demo", "cleo@thief.example", true},
+        {"Mum", "mum@home.example", false},
+        {"Mum", "mum@work.example", false},
+        {"Ivy Roy", "ivy@home.example", false},
+        {"Ivy Roy", "ivy@work.example", false},
+        {"Robert Lind", "robert@office.example", false},
+    };
+    for (const auto& [name, address, isTold] : cases)
+        EXPECT_EQ(PluginNS::MayBeAnother(me.Context(), name, address), isTold) << name << " " << address;
 }
 
 // Among several, people go by their first names.

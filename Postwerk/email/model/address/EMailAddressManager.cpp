@@ -169,6 +169,22 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
            __NamesFriends(name);
 }
 
+std::vector<address_t> IEMailAddressManager::GetFriendsCalled(const std::string& name,
+                                                              const std::string& address) {
+    const auto& writings = GetWritings();
+    const address_t own = GetEMailAddress(address);
+    const std::string together = Together(NameWords(name));
+    const auto [begin, end] = m_friendsByWord.equal_range(together);
+    std::vector<address_t> friends;
+    for (const auto& [word, other] : std::ranges::subrange(begin, end)) {
+        const address_t known = GetEMailAddressById(other.id);
+        if (known && known != own && writings.at(other.id).begun != 0 &&
+            (other.isWhole || Together(NameWords(known->GetDisplayName())) == together))
+            friends.push_back(known);
+    }
+    return friends;
+}
+
 // A conversation with several is called by their short names.
 bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
     std::set<std::string> friends;

@@ -45,6 +45,8 @@ public:
     // A stranger "Ann", "Ann L." or "Ann Lee (work)" may be taken for an "Ann Lee" to whom the account has
     // written, and who has another address. An "Ann Berg" isn't, but "Ann, Tom" may be for two of them.
     bool IsNearNameOfFriend(const std::string& name, const std::string& address);
+    // The others of that name, also with a title or "(work)", to whom the account has written unasked.
+    std::vector<address_t> GetFriendsCalled(const std::string& name, const std::string& address);
     // To whom the account has written of late, by record id.
     const std::unordered_map<int, writing_t>& GetWritings();
     writing_t GetWriting(const std::string& address);

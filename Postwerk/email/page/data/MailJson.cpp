@@ -147,9 +147,12 @@ public:
 
 private:
     Json __Address(const EMailAddressMetaInfo& person) const {
-        // Most mails of a conversation name the same people.
+        // Most mails of a conversation name the same people. Nobody waits until a whole crowd is looked up.
+        constexpr std::size_t kMostPeople = 1000;
         const auto [known, isNew] = m_known.try_emplace({person.GetTitle(), person.GetEMail()});
-        if (isNew)
+        if (isNew && m_known.size() > kMostPeople)
+            known->second = {person.GetTitle(), true};
+        else if (isNew)
             known->second = {NameAmongOthers(m_context, person.GetTitle(), person.GetEMail()),
                              __HasNamesake(person)};
         Json::object json{{"address", person.GetEMail()},

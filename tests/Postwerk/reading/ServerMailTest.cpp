@@ -183,6 +183,7 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
     Server().Put(user, "Sent",
                  "From: friendly@example.org\r\nTo: Cleo Demo <cleo@example.org>, Ben Sample "
                  "<ben@example.org>, Marc Lee <marc@example.org>, order@shop.example, cleo@home.example, "
+                 "cdemo@work.example, "
                  "Tom Ott <tom@example.org>\r\nSubject: Hello\r\nMessage-ID: <hello@example.org>\r\n\r\ntext",
                  "S", 1'700'000'000);
     const SyncedAccount me(Server(), user, {SimpleMail("x")});
@@ -230,6 +231,7 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         {"Cleo Demo", "tom@example.org", true},
         {"Order Desk", "order@shop.example", false},
         {"Cleo Demo", "cleo@home.example", false},
+        {"Cleo Demo", "cdemo@work.example", false},
         {"Cleo Demo", "cleo@example.org", false},
     };
     for (const auto& [name, address, isTold] : cases)

@@ -194,8 +194,9 @@ bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
     return friends.size() > 1;
 }
 
-// Also in short or in full, as "ann@example.org" for Ann Lee.
+// Also in short or in full. Whoever is written to without a name goes by the address: "alee" is Ann Lee.
 bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::string& address) {
+    constexpr std::size_t kLeastLetters = 3;
     const int mailId = GetWriting(address).begunId;
     if (mailId == 0)
         return false;
@@ -205,8 +206,13 @@ bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::str
             mail->second = NamesOfRecipients(*row.GetBean());
     const auto found = mail->second.find(AsciiText::Lower(address));
     const words_t words = NameWords(name);
-    const words_t written =
-        NameWords(found == mail->second.end() ? address.substr(0, address.rfind('@')) : found->second);
+    if (found == mail->second.end()) {
+        const std::string user = LookOfName(address.substr(0, address.rfind('@')));
+        return std::ranges::any_of(words, [&](const std::string& word) {
+            return word.size() >= kLeastLetters && user.find(word) != user.npos;
+        });
+    }
+    const words_t written = NameWords(found->second);
     const auto [rest, restWritten] = std::ranges::mismatch(words, written);
     return !words.empty() && !written.empty() &&
            (rest == words.end() || restWritten == written.end() || Together(words) == Together(written));

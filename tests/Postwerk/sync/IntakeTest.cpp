@@ -339,9 +339,11 @@ TEST_F(Intake, NoMailMakesOneOfAllConversationsWhoseFirstMailsAreMissing) {
 
 // A new device reads the folders in any order, and an answer mostly before what it answers.
 TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
+    static const std::string kOwnName = "its own name";
     struct told_t {
         std::string name; // in the order of their dates
         std::vector<std::string> references = {};
+        std::string subject = kOwnName;
     };
     const std::tuple<const char*, std::vector<told_t>, std::size_t> cases[] = {
         {"all ancestors are named", {{"a"}, {"b", {"a"}}, {"c", {"a", "b"}}, {"d", {"a", "b", "c"}}}, 1},
@@ -372,6 +374,28 @@ TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
         {"or missing, and answered again", {{"a"}, {"c", {"b"}}, {"b", {"a"}}, {"d", {"b"}}}, 2},
         {"a mail comes after its answers", {{"c", {"b"}}, {"d", {"b"}}, {"b"}}, 1},
         {"which name all ancestors", {{"a"}, {"c", {"a", "b"}}, {"d", {"a", "b", "c"}}, {"b", {"a"}}}, 1},
+        {"or only the mail that they answer",
+         {{"a", {}, "Plan"}, {"c", {"b"}, "AW: Re: Plan"}, {"b", {"a"}, "RE: plan"}},
+         1},
+        {"and the first mail is gone",
+         {{"d", {"a"}, "Re: Plan"}, {"c", {"b"}, "Re: Plan"}, {"b", {"a"}, "Re: Plan"}},
+         1},
+        {"a server gives moved mails new dates",
+         {{"d", {"c"}, "[Club] Re: Plan"},
+          {"b", {"a"}, "[Club] Re: Plan"},
+          {"c", {"b"}, "Re: [Club] Plan"},
+          {"a", {}, "[Club] Plan"}},
+         1},
+        {"or turns them round",
+         {{"d", {"c"}, "Re: Plan"}, {"c", {"b"}, "Re: Plan"}, {"b", {"a"}, "Re: Plan"}, {"a", {}, "Plan"}},
+         1},
+        {"a stranger's late mail has the subject of one conversation",
+         {{"a", {}, "Party"}, {"c", {"b"}, "Re: Plan"}, {"b", {"a"}, "Re: Plan"}},
+         2},
+        {"and he has answered the other one with it",
+         {{"a", {}, "Party"}, {"x", {"a"}, "Re: Plan"}, {"c", {"b"}, "Re: Plan"}, {"b", {"x"}, "Re: Plan"}},
+         2},
+        {"no conversation has any", {{"a", {}, ""}, {"c", {"b"}, "Re:"}, {"b", {"a"}, "Re:"}}, 2},
     };
     const int team = AddFolderOfOthers("Team");
     unsigned uid = 0;
@@ -384,17 +408,19 @@ TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
                 std::string read;
                 std::vector<Mail> batch;
                 for (const std::size_t index : order) {
-                    auto [name, references] = mails[index];
+                    auto [name, references, subject] = mails[index];
                     for (std::string& reference : references)
                         reference.insert(0, run);
                     batch.push_back({uid + static_cast<unsigned>(index), run + name, 1, references});
+                    if (subject != kOwnName)
+                        batch.back().header = {{"subject", subject}};
                     read += " " + name;
                     if (folder == team) // one by one
                         Store(folder, std::exchange(batch, {}));
                 }
                 Store(folder, batch);
                 EXPECT_THAT(
-                    Sql("select count(distinct groupid) from emailContentBean_t where m_subject like '" +
+                    Sql("select count(distinct groupid) from emailContentBean_t where m_messageID like '" +
                         run + "%'"),
                     ElementsAre(std::to_string(count)))
                     << what << ", read as" << read;

@@ -1,5 +1,6 @@
 #include "Postwerk/email/sync/intake/ConversationIntake.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 
 #include <boost/algorithm/string/classification.hpp>
@@ -23,6 +24,27 @@ auto SummaryOf(const CEMailGroupReadBean& group) {
 
 // Before the message ids that mail in folders of others knows. No id holds it.
 const std::string kWithOthers = "\n";
+
+// Stands for what a mail names that came after its own answers. No id holds it, either.
+std::string WithSubject(const std::string& reference, const std::string& subject) {
+    return reference + "\n" + subject;
+}
+
+// Without "Re:", "AW:" and the like, in whatever language, also after the name of a mailing list.
+std::string PlainSubject(std::string_view subject) {
+    constexpr std::size_t kLongestMark = 16;
+    std::string lists;
+    for (;;) {
+        subject.remove_prefix(std::min(subject.find_first_not_of(' '), subject.size()));
+        const bool isList = subject.starts_with('[');
+        const std::size_t end = subject.find(isList ? ']' : ':');
+        if (end == subject.npos || (!isList && (end > kLongestMark || subject.find(' ') < end)))
+            return AsciiText::Lower(lists.append(subject));
+        if (isList)
+            lists += subject.substr(0, end + 1);
+        subject.remove_prefix(end + 1);
+    }
+}
 
 // Whether all mail there was written by the person.
 bool HoldsWritten(CEMailDatabaseManager& database, int folderId) {
@@ -100,7 +122,8 @@ int CConversationIntake::FindByThreadId(const std::string& threadId, int localId
     return group->groupid;
 }
 
-int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& references, unsigned date) {
+int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& references, unsigned date,
+                                            const std::string& subject) {
     std::vector<owned_t> owned, beyond; // by mail here, and by mail on the other side
     std::set<std::string> unowned;
     const std::string side = m_isOfOthers ? kWithOthers : "", otherSide = m_isOfOthers ? "" : kWithOthers;
@@ -126,20 +149,48 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
     // Anybody could send a mail with the id of another one, to make one of two conversations. It belongs to
     // what has known that id before it came, whatever it names.
     const auto known = std::ranges::find(owned, ownId, &owned_t::first);
-    if (!m_isWritten && known != owned.end() && TiesOf(known->second).IsLate(ownId, date)) {
-        owned = {*known};
+    const bool isLate = !m_isWritten && known != owned.end() && TiesOf(known->second).IsLate(ownId, date);
+    std::vector<owned_t> doubtful;
+    if (isLate) {
+        doubtful = std::exchange(owned, {*known});
         std::erase_if(unowned, [&](const std::string& reference) { return reference != side + ownId; });
     }
     const std::set<int> groupIds = FindJoined(ownId, owned);
-    const int targetId = groupIds.empty() ? __CreateNewGroupBean() : *groupIds.begin();
+    int targetId = groupIds.empty() ? __CreateNewGroupBean() : *groupIds.begin();
+    std::set<std::string> subjects;
     for (const int groupId : groupIds) {
+        subjects.insert(TiesOf(groupId).first.second);
         if (groupId != targetId)
             Merge(groupId, targetId, unowned);
     }
     if (const auto known = m_beginnings.find(targetId); known != m_beginnings.end() && !m_isOfOthers)
         if (date < known->second.date)
             known->second = {date, m_isWritten && references.size() > 1, known->second.isShared};
-    TiesOf(targetId).Add(ownId, references, {.date = date, .isAnswer = !m_isWritten});
+    TiesOf(targetId).Add(ownId, references, {.date = date, .isAnswer = !m_isWritten}, PlainSubject(subject));
+    m_doubted.erase(targetId);
+    m_toReadAgain.merge(std::exchange(m_doubted, {}));
+    // Honest mail may come late, too, or get a new date on a new server. So what such a mail names counts
+    // among conversations of the same subject.
+    const std::string talk = TiesOf(targetId).first.second;
+    if (!talk.empty()) {
+        std::set<int> alike{targetId};
+        for (const auto& [reference, groupId] : doubtful)
+            if (TiesOf(groupId).first.second == talk)
+                alike.insert(groupId);
+        for (const std::string& reference : references) {
+            if (reference.empty())
+                continue;
+            const std::string tie = WithSubject(side + reference, talk);
+            if (const int owner = FindOwner(tie))
+                alike.insert(owner);
+            else if (isLate && reference != ownId)
+                unowned.insert(tie);
+        }
+        targetId = *alike.begin();
+        for (const int groupId : alike)
+            if (groupId != targetId)
+                Merge(groupId, targetId, unowned);
+    }
     for (const std::string& reference : unowned) {
         int& owner = m_owners[reference];
         if (owner == 0) {
@@ -151,13 +202,15 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
         }
         owner = targetId;
     }
-    m_doubted.erase(targetId);
-    m_toReadAgain.merge(std::exchange(m_doubted, {}));
+    // An earlier mail has shown another subject than the one by which they were joined.
+    if (subjects.size() > (subjects.contains(talk) ? 1 : 0) && TiesOf(targetId).hasLate)
+        m_toReadAgain.insert(targetId);
     return targetId;
 }
 
 int CConversationIntake::StartWith(const std::string& messageId) {
-    return __FixGroupIdByRefs(FindOwner(messageId) ? std::vector<std::string>() : std::vector{messageId}, 0);
+    return __FixGroupIdByRefs(FindOwner(messageId) ? std::vector<std::string>() : std::vector{messageId}, 0,
+                              "");
 }
 
 int CConversationIntake::FindOwner(const std::string& reference) {
@@ -206,7 +259,8 @@ CConversationIntake::ties_t& CConversationIntake::TiesOf(int groupId) {
             boost::split(references, all, boost::is_any_of(";"));
         const bool isAnswer =
             !ties.IsLate(mail->m_messageID, mail->serverdate) || !IsWritten(m_database, *mail.GetBean());
-        ties.Add(mail->m_messageID, references, {mail->serverdate, isAnswer, mail->contentid});
+        ties.Add(mail->m_messageID, references, {mail->serverdate, isAnswer, mail->contentid},
+                 PlainSubject(mail->m_subject));
     }
     return ties;
 }
@@ -227,8 +281,10 @@ bool CConversationIntake::ties_t::IsLate(const std::string& id, unsigned date) c
 }
 
 void CConversationIntake::ties_t::Add(const std::string& id, const std::vector<std::string>& references,
-                                      mail_t mail) {
+                                      mail_t mail, const std::string& subject) {
+    first = std::min(first, {mail.date, subject});
     const bool isLate = mail.isAnswer && IsLate(id, mail.date);
+    hasLate |= isLate;
     if (isLate ||
         std::ranges::all_of(references, [&](const auto& named) { return named.empty() || named == id; }))
         mail.isAnswer = false;
@@ -264,6 +320,8 @@ void CConversationIntake::ties_t::Add(const std::string& id, const std::vector<s
 }
 
 void CConversationIntake::ties_t::Join(const ties_t& other) {
+    first = std::min(first, other.first);
+    hasLate |= other.hasLate;
     stored.insert(other.stored.begin(), other.stored.end());
     missing.insert(missing.end(), other.missing.begin(), other.missing.end());
     std::erase_if(missing, [&](const auto& shared) {
@@ -418,8 +476,8 @@ void CConversationIntake::ReadAgain(int groupId) {
         });
         m_isOfOthers = LiesOnlyWithOthers(m_database, *mail.GetBean());
         m_isWritten = IsWritten(m_database, *mail.GetBean());
-        mail->groupid =
-            isJunk ? StartWith(mail->m_messageID) : __FixGroupIdByRefs(references, mail->serverdate);
+        mail->groupid = isJunk ? StartWith(mail->m_messageID)
+                               : __FixGroupIdByRefs(references, mail->serverdate, mail->m_subject);
         mail.Update();
         __UpdateGroupInfo(mail->groupid);
     }

@@ -30,7 +30,9 @@ public:
     // Conversations that these message ids, of which the last is the mail's own, show to be one are merged
     // into the oldest. Whoever shares a folder can forge mail there: it joins no conversation that began in a
     // folder of the person's own. Their answers follow the mail that they answer.
-    int __FixGroupIdByRefs(const std::vector<std::string>& references, unsigned date);
+    // A mail that came after its own answers joins what it names only to a talk of the same subject.
+    int __FixGroupIdByRefs(const std::vector<std::string>& references, unsigned date,
+                           const std::string& subject);
     int StartWith(const std::string& messageId); // a new one, whatever the mail refers to
 
     // For a new mail of a conversation that was found here.
@@ -58,10 +60,13 @@ private:
         };
         std::unordered_map<std::string, mail_t> stored;
         std::vector<missing_t> missing;
+        std::pair<unsigned, std::string> first{-1, ""}; // the date and plain subject of the first mail
+        bool hasLate = false;                           // a mail that came after its answers
 
         const missing_t* FindMissing(const std::string& id) const;
         bool IsLate(const std::string& id, unsigned date) const;
-        void Add(const std::string& id, const std::vector<std::string>& references, mail_t mail);
+        void Add(const std::string& id, const std::vector<std::string>& references, mail_t mail,
+                 const std::string& subject);
         void Join(const ties_t& other);
     };
 

@@ -381,7 +381,7 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Create(const IEMailConten
     row.groupid = !identity.threadId.empty() ? m_conversations.FindByThreadId(identity.threadId)
                   : answeredId               ? answeredId
                   : m_isJunk                 ? m_conversations.StartWith(identity.messageId)
-                                             : m_conversations.__FixGroupIdByRefs(references, identity.date);
+                             : m_conversations.__FixGroupIdByRefs(references, identity.date, row.m_subject);
 
     const auto searched = boost::make_shared<FullTextContext_t>();
     const mail_addresses_t addresses(header);

@@ -335,10 +335,7 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
         m_isEarlier = !(weight < 0) && word.GetKind() != word_kind_t::Other && CameBefore(stored);
         m_isHeardAnew = m_isEarlier || ((weight < 0 || !isSinceKnown) && BringsTheirSeries(word));
         if (!m_isHeardAnew) {
-            // A service may send its reminders from another address.
-            const bool isRepeated =
-                !word.IsCancellation() && TellsTheSame(MakeRow(word, CChangedOccurrences()), stored);
-            if (!(weight < 0) && !isRepeated)
+            if (!(weight < 0) && !IsRepeated(word))
                 HearApart(word);
             return;
         }
@@ -369,6 +366,17 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     } else {
         HearOfWhole(word);
     }
+}
+
+// A service may send its reminders from another address.
+bool CMeetingIntake::IsRepeated(const CMeetingWord& word) const {
+    CChangedOccurrences dates;
+    word.TellDates(dates);
+    const CEMailMeetingBean said = MakeRow(word, dates), &stored = *m_meeting.GetBean();
+    const auto rule = word.GetEvent().GetRule();
+    return !word.IsCancellation() && TellsTheSame(said, stored) && said.bAllDay == stored.bAllDay &&
+           said.occurrences == stored.occurrences &&
+           SeriesRule::GetWritten(m_calendar, m_id) == (rule ? rule->raw : "");
 }
 
 // Nobody knows whose meeting it is. Each sender's mails tell what that sender says, and the calendar has only

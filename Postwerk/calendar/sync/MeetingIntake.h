@@ -46,6 +46,7 @@ private:
     EMailNS::meeting_ptr_t KeepAnswerToTime(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepForMail(EMailNS::CEMailMeetingBean said, const std::string& mark);
     void HearOrganizer(const CMeetingWord& word);
+    bool IsRepeated(const CMeetingWord& word) const;
     void HearApart(const CMeetingWord& word);
     void HearOfDates(const CMeetingWord& word);
     void HearOfWhole(const CMeetingWord& word);

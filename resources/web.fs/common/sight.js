@@ -116,10 +116,24 @@ const endsOf = ({anchorNode, anchorOffset, focusNode, focusOffset}) => [anchorNo
 
 let bringBack = () => {};
 
+// The engine copies the text that stands for a picture, too. Mails write emoji so, but also what nobody sees.
+const EMOJI = /^[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\u200d\ufe0f]+$/u;
+
+function holdBackSubstitutes(body, selection, isMeant) {
+    for (const picture of body.querySelectorAll('img[alt]')) {
+        const words = picture.alt;
+        if (!selection.containsNode(picture, true) || !isMeant(picture) || EMOJI.test(words))
+            continue;
+        picture.removeAttribute('alt');
+        setTimeout(() => { picture.alt = words; });
+    }
+}
+
 // There are more ways to hide digits, and some are ways to show them later. Only what is taken away leaves them out. Answers
 // whether there are any.
 function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
     bringBack(); // what the person does comes before any timer
+    holdBackSubstitutes(body, selection, isMeant);
     const sight = new Sight(body, pullsOut), marked = endsOf(selection);
     const unseen = textsIn(body).filter(text => selection.containsNode(text, true) && isMeant(text))
         .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);

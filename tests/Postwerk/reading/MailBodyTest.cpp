@@ -1462,6 +1462,15 @@ TEST_F(MailBody, IsCopiedWithWhatOneHasScrolledPast) {
         "$('textarea').value.split('item').length + $('textarea').value.split('cell').length", "15"));
 }
 
+TEST_F(MailBody, IsCopiedWithoutTheTextThatStandsForAPicture) {
+    const std::string picture = "\" src=\"data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=\">";
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p>DE12<img alt=\"99" + picture + "34<img alt=\"\U0001f44d" + picture + "</p>")));
+    CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "DE1234\U0001f44d"));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('img').alt", "99"));
+}
+
 // Neither a row nor a word has an edge of its own.
 TEST_F(MailBody, IsCopiedWithWhatOnlySeemsToBeCutOff) {
     const std::string row = "<tr style=\"overflow:hidden\"><td>2</td></tr>";

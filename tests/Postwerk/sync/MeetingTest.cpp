@@ -691,6 +691,9 @@ TEST_F(Meetings, WhatAServiceRepeatsFromAnotherAddressIsOneMeeting) {
     Receive(1, Calendar("REQUEST", kTimes + kMe), "invite@service.example");
     Receive(2, Calendar("REQUEST", kTimes + kMe), "reminder@service.example");
     EXPECT_THAT(Sql("select distinct meetingid from emailAttachmentPartBean_t"), ElementsAre("m"));
+    Receive(3, Calendar("REQUEST", kTimes + kMe + "RRULE:FREQ=DAILY\n"),
+            "eve@evil.example"); // that isn't said there
+    EXPECT_THAT(Sql("select distinct meetingid from emailAttachmentPartBean_t"), testing::SizeIs(2));
 }
 
 // An attendee, who knows its id, sends another series with a date that is moved.

@@ -113,9 +113,11 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
         CalendarChanges::SetFlag(m_calendar, m_id, meeting_flag_deleted);
     else if (m_source.isInTrash && (!wasOn || m_isEarlier))
         CalendarChanges::PutInTrash(m_calendar, m_id, m_ownAddress);
-    for (const std::string& sender : ListUnheard())
-        if (auto apart = m_calendar.QueryMeetingBean(MeetingIds::BySender(m_id, sender)); apart.IsValid())
+    for (const std::string& sender : ListUnheard()) {
+        auto apart = m_calendar.QueryMeetingBean(MeetingIds::BySender(m_id, sender));
+        if (apart.IsValid() && (sender == m_speakers.GetSender() || IsOff(apart->flag)))
             apart.Delete();
+    }
     return told;
 }
 

@@ -681,10 +681,15 @@ TEST_F(Meetings, WhatASecondSenderInvitesToIsInTheCalendarOnceItIsAccepted) {
     const std::string id = Sql("select meetingid from emailAttachmentPartBean_t where contentid = 2").at(0);
     Writer().ASyncUpdateMeetingResponse(id, "me@example.org", ical_response_accepted);
     EXPECT_THAT(standing(), ElementsAre("Forged", "Ticket"));
+    Receive(
+        9,
+        boost::replace_all_copy(Calendar("", kTimes + "SUMMARY:Again\n"), "mailto:Ann@", "mailto:service@"),
+        "eve@evil.example"); // who only names the sender of the ticket
+    EXPECT_THAT(standing(), ElementsAre("Forged", "Ticket", "Again"));
     Receive(3, ticket("", "Moved"), "service@example.org");
-    EXPECT_THAT(standing(), ElementsAre("Forged", "Moved"));
+    EXPECT_THAT(standing(), ElementsAre("Forged", "Moved", "Again"));
     Receive(4, ticket("CANCEL", "Moved"), "service@example.org");
-    EXPECT_THAT(standing(), ElementsAre("Forged"));
+    EXPECT_THAT(standing(), ElementsAre("Forged", "Again"));
 }
 
 TEST_F(Meetings, WhatAServiceRepeatsFromAnotherAddressIsOneMeeting) {

@@ -117,7 +117,7 @@ const endsOf = ({anchorNode, anchorOffset, focusNode, focusOffset}) => [anchorNo
 let bringBack = () => {};
 
 // The engine copies the text that stands for a picture, too. Mails write emoji so, but also what nobody sees.
-const EMOJI = /^[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\u200d\ufe0f]+$/u;
+const EMOJI = /^[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\u{e0020}-\u{e007f}\u200d\ufe0f]+$/u;
 
 function holdBackSubstitutes(body, selection, isMeant) {
     for (const picture of body.querySelectorAll('img[alt]')) {

@@ -25,9 +25,6 @@ const Clean = {
   mostWait: 3000, // milliseconds that the person waits for them, which are enough for fifty photos
   photo: 1e5, // pixels from which on a picture would be many times as large without loss
 
-  // Chats show theirs by a background that a sheet gives to an empty picture.
-  isEmoji: words => /^(?=\P{ASCII})[\p{Extended_Pictographic}\p{Emoji_Component}]+$/u.test(words),
-
   isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),
 
   rememberPictures() {
@@ -193,7 +190,8 @@ const Clean = {
       } else if (node instanceof HTMLFormElement) {
         this.copyChildren(node, to);
       } else if (node instanceof HTMLImageElement) {
-        to.append(this.isEmoji(node.alt) ? node.alt : this.picture(node) ?? '');
+        // Chats show an emoji by a background that a sheet gives to an empty picture.
+        to.append(EMOJI.test(node.alt) ? node.alt : this.picture(node) ?? '');
       } else if (node instanceof Element && !node.matches(this.goWithContent) && node.style?.display !== 'none') {
         const script = !to.closest('sup, sub') && node.localName === 'span' && { super: 'sup', sub: 'sub' }[node.style.verticalAlign];
         const name = node.matches(this.blocks) ? 'div' : script || (this.tracked[node.localName] ?? node.localName);

@@ -152,8 +152,10 @@ void Note(const CEMailInfo& mail, std::set<std::string> met, int width, bool isP
 
 std::string GetForPane(CEMailInfo& mail) {
     const auto part = mail.GetTextPart();
-    const std::string text = part ? part->GetText() : "";
-    return IsUnwanted(mail) ? WithoutWebPictures(text) : text;
+    std::string text = part ? part->GetText() : "";
+    if (IsUnwanted(mail))
+        text = WithoutWebPictures(text);
+    return text;
 }
 
 std::string Get(CEMailInfo& mail) {

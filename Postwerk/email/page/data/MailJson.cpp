@@ -132,10 +132,12 @@ public:
         if (const auto invitation = mail.GetCalendarPart())
             json["calendar"] = __MeetingCards(*invitation);
         if (const auto text = mail.GetTextPart()) {
-            const std::string whole = TextAsRead::GetForPane(mail);
-            std::string content = m_withWholeTexts ? whole : BeginningOf(whole);
-            if (content.size() < whole.size())
-                json["wholeSize"] = static_cast<int>(whole.size());
+            std::string content = TextAsRead::GetForPane(mail);
+            const std::size_t wholeSize = content.size();
+            if (!m_withWholeTexts)
+                content = BeginningOf(content);
+            if (content.size() < wholeSize)
+                json["wholeSize"] = static_cast<int>(wholeSize);
             json["content"] = std::move(content);
             if (text->IsEmpty() && IsRefused(m_context, mail.GetRecordId()))
                 json["isRefused"] = true;

@@ -30,6 +30,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -163,8 +164,9 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
         people = Recipients(*mail.GetHeader());
     // Some mails are never opened, as their first words stand here. Those of a friend's namesake, too.
     const EMailAddressMetaInfo& writer = *mail.GetHeader()->GetFrom();
+    std::set<std::string> asked{ownAddress};
     const auto isNamesake = [&](const EMailAddressMetaInfo& person) {
-        return !m_inSent && person.GetEMail() != ownAddress &&
+        return !m_inSent && asked.insert(person.GetEMail()).second &&
                WhoIsCalled(GetContext(), person.GetTitle(), person.GetEMail()) == bearer_t::Another;
     };
     constexpr std::ptrdiff_t kMostAsked = 10;

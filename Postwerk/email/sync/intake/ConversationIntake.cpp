@@ -124,9 +124,38 @@ int CConversationIntake::FindByThreadId(const std::string& threadId, int localId
 
 int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& references, unsigned date,
                                             const std::string& subject) {
+    const std::string ownId = references.empty() ? "" : references.back();
+    std::set<std::string> unowned; // what will lead to this conversation
+    std::vector<owned_t> owned = FindOwned(references, date, unowned);
+    const std::vector<owned_t> doubtful = TakeDoubtful(ownId, date, owned, unowned);
+    const std::set<int> groupIds = FindJoined(ownId, owned);
+    std::set<std::string> talks;
+    for (const int groupId : groupIds)
+        talks.insert(TiesOf(groupId).GetTalk());
+    int targetId = groupIds.empty() ? __CreateNewGroupBean() : MergeAll(groupIds, unowned);
+    if (const auto known = m_beginnings.find(targetId); known != m_beginnings.end() && !m_isOfOthers)
+        if (date < known->second.date)
+            known->second = {date, m_isWritten && references.size() > 1, known->second.isShared};
+    TiesOf(targetId).Add(ownId, references, {.date = date, .isAnswer = !m_isWritten}, PlainSubject(subject));
+    m_doubted.erase(targetId);
+    m_toReadAgain.merge(std::exchange(m_doubted, {}));
+
+    const std::string talk = TiesOf(targetId).GetTalk();
+    if (!talk.empty())
+        targetId = JoinTalk(targetId, references, doubtful, unowned);
+    LeadTo(targetId, unowned);
+    // An earlier mail has shown another subject than the one by which they were joined.
+    if (talks.size() > (talks.contains(talk) ? 1 : 0) && TiesOf(targetId).hasLate)
+        m_toReadAgain.insert(targetId);
+    return targetId;
+}
+
+// The conversations that the message ids lead to. `unowned` gets those that lead nowhere yet.
+std::vector<CConversationIntake::owned_t>
+CConversationIntake::FindOwned(const std::vector<std::string>& references, unsigned date,
+                               std::set<std::string>& unowned) {
     std::vector<owned_t> owned, beyond; // by mail here, and by mail on the other side
-    std::set<std::string> unowned;
-    const std::string side = m_isOfOthers ? kWithOthers : "", otherSide = m_isOfOthers ? "" : kWithOthers;
+    const std::string side = GetSide(), otherSide = m_isOfOthers ? "" : kWithOthers;
     for (const std::string& reference : references) {
         if (reference.empty())
             continue;
@@ -145,72 +174,65 @@ int CConversationIntake::__FixGroupIdByRefs(const std::vector<std::string>& refe
     else if (m_hasOthers)
         ChooseSide(references, date, owned, beyond);
     owned.insert(owned.end(), beyond.begin(), beyond.end());
-    const std::string ownId = references.empty() ? "" : references.back();
-    // Anybody could send a mail with the id of another one, to make one of two conversations. It belongs to
-    // what has known that id before it came, whatever it names.
+    return owned;
+}
+
+// Anybody could send a mail with the id of another one, to make one of two conversations. One that came after
+// its own answers belongs to what has known its id before, whatever it names: only that stays in `owned`.
+// Gives all that it has named, or nothing for any other mail.
+std::vector<CConversationIntake::owned_t> CConversationIntake::TakeDoubtful(const std::string& ownId,
+                                                                            unsigned date,
+                                                                            std::vector<owned_t>& owned,
+                                                                            std::set<std::string>& unowned) {
     const auto known = std::ranges::find(owned, ownId, &owned_t::first);
-    const bool isLate = !m_isWritten && known != owned.end() && TiesOf(known->second).IsLate(ownId, date);
-    std::vector<owned_t> doubtful;
-    if (isLate) {
-        doubtful = std::exchange(owned, {*known});
-        std::erase_if(unowned, [&](const std::string& reference) { return reference != side + ownId; });
+    if (m_isWritten || known == owned.end() || !TiesOf(known->second).IsLate(ownId, date))
+        return {};
+    std::erase_if(unowned, [&](const std::string& reference) { return reference != GetSide() + ownId; });
+    return std::exchange(owned, {*known});
+}
+
+// Honest mail may come after its answers, too, or get a new date on a new server. So what such a mail names
+// counts among conversations of the same subject.
+int CConversationIntake::JoinTalk(int groupId, const std::vector<std::string>& references,
+                                  const std::vector<owned_t>& doubtful, std::set<std::string>& unowned) {
+    const std::string talk = TiesOf(groupId).GetTalk();
+    std::set<int> alike{groupId};
+    for (const auto& [reference, other] : doubtful)
+        if (TiesOf(other).GetTalk() == talk)
+            alike.insert(other);
+    for (const std::string& reference : references) {
+        if (reference.empty())
+            continue;
+        const std::string tie = WithSubject(GetSide() + reference, talk);
+        if (const int owner = FindOwner(tie))
+            alike.insert(owner);
+        else if (!doubtful.empty() && reference != references.back())
+            unowned.insert(tie);
     }
-    const std::set<int> groupIds = FindJoined(ownId, owned);
-    int targetId = groupIds.empty() ? __CreateNewGroupBean() : *groupIds.begin();
-    std::set<std::string> subjects;
-    for (const int groupId : groupIds) {
-        subjects.insert(TiesOf(groupId).first.second);
-        if (groupId != targetId)
-            Merge(groupId, targetId, unowned);
-    }
-    if (const auto known = m_beginnings.find(targetId); known != m_beginnings.end() && !m_isOfOthers)
-        if (date < known->second.date)
-            known->second = {date, m_isWritten && references.size() > 1, known->second.isShared};
-    TiesOf(targetId).Add(ownId, references, {.date = date, .isAnswer = !m_isWritten}, PlainSubject(subject));
-    m_doubted.erase(targetId);
-    m_toReadAgain.merge(std::exchange(m_doubted, {}));
-    // Honest mail may come late, too, or get a new date on a new server. So what such a mail names counts
-    // among conversations of the same subject.
-    const std::string talk = TiesOf(targetId).first.second;
-    if (!talk.empty()) {
-        std::set<int> alike{targetId};
-        for (const auto& [reference, groupId] : doubtful)
-            if (TiesOf(groupId).first.second == talk)
-                alike.insert(groupId);
-        for (const std::string& reference : references) {
-            if (reference.empty())
-                continue;
-            const std::string tie = WithSubject(side + reference, talk);
-            if (const int owner = FindOwner(tie))
-                alike.insert(owner);
-            else if (isLate && reference != ownId)
-                unowned.insert(tie);
-        }
-        targetId = *alike.begin();
-        for (const int groupId : alike)
-            if (groupId != targetId)
-                Merge(groupId, targetId, unowned);
-    }
-    for (const std::string& reference : unowned) {
+    return MergeAll(alike, unowned);
+}
+
+void CConversationIntake::LeadTo(int groupId, const std::set<std::string>& references) {
+    for (const std::string& reference : references) {
         int& owner = m_owners[reference];
         if (owner == 0) {
-            m_database.CreateEMailRefId(reference, targetId);
-        } else if (owner != targetId) { // nothing else ties the mail to that one
-            auto known = m_database.GetOrCreateEMailRefId(reference, targetId);
-            known->groupid = targetId;
+            m_database.CreateEMailRefId(reference, groupId);
+        } else if (owner != groupId) { // nothing else ties the mail to that one
+            auto known = m_database.GetOrCreateEMailRefId(reference, groupId);
+            known->groupid = groupId;
             known.Update();
         }
-        owner = targetId;
+        owner = groupId;
     }
-    // An earlier mail has shown another subject than the one by which they were joined.
-    if (subjects.size() > (subjects.contains(talk) ? 1 : 0) && TiesOf(targetId).hasLate)
-        m_toReadAgain.insert(targetId);
-    return targetId;
 }
 
 int CConversationIntake::StartWith(const std::string& messageId) {
     return __FixGroupIdByRefs(FindOwner(messageId) ? std::vector<std::string>() : std::vector{messageId}, 0,
                               "");
+}
+
+std::string CConversationIntake::GetSide() const {
+    return m_isOfOthers ? kWithOthers : "";
 }
 
 int CConversationIntake::FindOwner(const std::string& reference) {
@@ -227,13 +249,13 @@ int CConversationIntake::FindTied(const std::string& side, const std::string& re
     const int owner = FindOwner(side + reference);
     if (owner == 0)
         return 0;
-    ties_t& ties = TiesOf(owner);
+    CConversationTies& ties = TiesOf(owner);
     if (ties.FindMissing(reference))
         return owner;
     const auto known = ties.stored.find(reference);
     if (known == ties.stored.end())
         return 0;
-    ties_t::mail_t& mail = known->second;
+    CConversationTies::mail_t& mail = known->second;
     if (mail.isAnswer && mail.date > date) {
         // The person's own may have been filed after a machine's answer came.
         if (mail.id == 0 || !IsWritten(m_database, *m_database.GetEMailContent(mail.id).GetBean())) {
@@ -246,11 +268,11 @@ int CConversationIntake::FindTied(const std::string& side, const std::string& re
     return owner;
 }
 
-CConversationIntake::ties_t& CConversationIntake::TiesOf(int groupId) {
+CConversationTies& CConversationIntake::TiesOf(int groupId) {
     const auto [entry, isNew] = m_ties.try_emplace(groupId);
     if (!isNew)
         return entry->second;
-    ties_t& ties = entry->second;
+    CConversationTies& ties = entry->second;
     auto mails = m_database.GetEMailListByGroupId(groupId); // the latest first
     for (auto& mail : mails | std::views::reverse) {
         const std::string& all = mail->m_references;
@@ -263,70 +285,6 @@ CConversationIntake::ties_t& CConversationIntake::TiesOf(int groupId) {
                  PlainSubject(mail->m_subject));
     }
     return ties;
-}
-
-const CConversationIntake::ties_t::missing_t*
-CConversationIntake::ties_t::FindMissing(const std::string& id) const {
-    const auto found =
-        std::ranges::find_if(missing, [&](const auto& shared) { return shared.ids.contains(id); });
-    return found == missing.end() ? nullptr : &*found;
-}
-
-// Whether a mail with this id and date came after one that names it, or that has its id.
-bool CConversationIntake::ties_t::IsLate(const std::string& id, unsigned date) const {
-    if (const missing_t* const shared = FindMissing(id))
-        return shared->date < date;
-    const auto known = stored.find(id);
-    return known != stored.end() && known->second.date < date;
-}
-
-void CConversationIntake::ties_t::Add(const std::string& id, const std::vector<std::string>& references,
-                                      mail_t mail, const std::string& subject) {
-    first = std::min(first, {mail.date, subject});
-    const bool isLate = mail.isAnswer && IsLate(id, mail.date);
-    hasLate |= isLate;
-    if (isLate ||
-        std::ranges::all_of(references, [&](const auto& named) { return named.empty() || named == id; }))
-        mail.isAnswer = false;
-    std::set<std::string> namedBefore;
-    while (const missing_t* const shared = FindMissing(id)) {
-        namedBefore.insert(shared->ids.begin(), shared->ids.end());
-        mail.date = std::min(mail.date, shared->date);
-        missing.erase(missing.begin() + (shared - missing.data()));
-    }
-    const auto isStored = [&](const std::string& named) { return named != id && stored.contains(named); };
-    const bool isTied = std::ranges::any_of(references | std::views::reverse, isStored);
-    const auto [known, isNew] = stored.try_emplace(id, mail);
-    if (mail.date < known->second.date)
-        known->second = mail;
-    if (isTied)
-        return;
-    std::set<std::string> named(references.begin(), references.end());
-    named.erase("");
-    named.erase(id);
-    if (isLate)
-        std::erase_if(named, [&](const auto& reference) { return !namedBefore.contains(reference); });
-    bool isShared = named.empty();
-    for (auto& shared : missing) {
-        std::set<std::string> both;
-        std::ranges::set_intersection(shared.ids, named, std::inserter(both, both.end()));
-        if (both.empty())
-            continue;
-        shared = {std::move(both), std::min(shared.date, mail.date)};
-        isShared = true;
-    }
-    if (!isShared)
-        missing.push_back({std::move(named), mail.date});
-}
-
-void CConversationIntake::ties_t::Join(const ties_t& other) {
-    first = std::min(first, other.first);
-    hasLate |= other.hasLate;
-    stored.insert(other.stored.begin(), other.stored.end());
-    missing.insert(missing.end(), other.missing.begin(), other.missing.end());
-    std::erase_if(missing, [&](const auto& shared) {
-        return std::ranges::any_of(shared.ids, [&](const auto& id) { return stored.contains(id); });
-    });
 }
 
 // Those that a mail shows to be one: what names it, and the first of what it names. A stranger could name
@@ -418,6 +376,15 @@ int CConversationIntake::__CreateNewGroupBean() {
     m_held[group->groupid] = group;
     m_ties[group->groupid] = {};
     return group->groupid;
+}
+
+// Into the oldest.
+int CConversationIntake::MergeAll(const std::set<int>& groupIds, std::set<std::string>& unowned) {
+    const int targetId = *groupIds.begin();
+    for (const int groupId : groupIds)
+        if (groupId != targetId)
+            Merge(groupId, targetId, unowned);
+    return targetId;
 }
 
 void CConversationIntake::Merge(int groupId, int targetId, std::set<std::string>& unowned) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Postwerk/email/store/EMailDatabaseManager.h"
+#include "Postwerk/email/sync/intake/ConversationTies.h"
 
 #include <unordered_map>
 
@@ -45,31 +46,6 @@ private:
     using group_ptr_t = EMailNS::BeanPointerT<EMailNS::CEMailGroupBean>;
     using owned_t = std::pair<std::string, int>; // a message id and its conversation
 
-    // The message ids by which other mail belongs to a conversation.
-    struct ties_t {
-        struct mail_t {
-            unsigned date;
-            bool isAnswer; // what came before it can't have answered it, and belongs elsewhere
-            int id = 0;    // when it was stored before this batch
-        };
-        // What names only missing mails shares a set with others alike, which holds what they all name: a
-        // stranger's mail may name many, and takes no more than one conversation along.
-        struct missing_t {
-            std::set<std::string> ids;
-            unsigned date; // of the first mail that names them
-        };
-        std::unordered_map<std::string, mail_t> stored;
-        std::vector<missing_t> missing;
-        std::pair<unsigned, std::string> first{-1, ""}; // the date and plain subject of the first mail
-        bool hasLate = false;                           // a mail that came after its answers
-
-        const missing_t* FindMissing(const std::string& id) const;
-        bool IsLate(const std::string& id, unsigned date) const;
-        void Add(const std::string& id, const std::vector<std::string>& references, mail_t mail,
-                 const std::string& subject);
-        void Join(const ties_t& other);
-    };
-
     static constexpr unsigned kNever = -1;
     // Of what lies in folders of the person's own.
     struct beginning_t {
@@ -78,9 +54,17 @@ private:
         bool isShared = false; // mail of others has joined, which stays so wherever its mails are moved
     };
 
+    std::vector<owned_t> FindOwned(const std::vector<std::string>& references, unsigned date,
+                                   std::set<std::string>& unowned);
+    std::vector<owned_t> TakeDoubtful(const std::string& ownId, unsigned date, std::vector<owned_t>& owned,
+                                      std::set<std::string>& unowned);
+    int JoinTalk(int groupId, const std::vector<std::string>& references,
+                 const std::vector<owned_t>& doubtful, std::set<std::string>& unowned);
+    void LeadTo(int groupId, const std::set<std::string>& references);
+    std::string GetSide() const; // stands before the message ids that this mail knows
     int FindOwner(const std::string& reference);
     int FindTied(const std::string& side, const std::string& reference, unsigned date);
-    ties_t& TiesOf(int groupId);
+    CConversationTies& TiesOf(int groupId);
     std::set<int> FindJoined(const std::string& ownId, const std::vector<owned_t>& owned);
     void ChooseSide(const std::vector<std::string>& references, unsigned date,
                     const std::vector<owned_t>& owned, std::vector<owned_t>& beyond);
@@ -89,6 +73,7 @@ private:
     void PartFromOthers(int groupId);
     int __CreateNewGroupBean();
     void ReadAgain(int groupId);
+    int MergeAll(const std::set<int>& groupIds, std::set<std::string>& unowned);
     void Merge(int groupId, int targetId, std::set<std::string>& unowned);
 
     EMailNS::CEMailDatabaseManager& m_database;
@@ -98,7 +83,7 @@ private:
     std::set<int> m_toRecompute;
     std::set<int> m_doubted, m_toReadAgain; // by the mail that is read; by all
     std::map<int, beginning_t> m_beginnings;
-    std::unordered_map<int, ties_t> m_ties;
+    std::unordered_map<int, CConversationTies> m_ties;
     std::unordered_map<std::string, int> m_owners; // of the message ids seen so far
 };
 

@@ -563,6 +563,7 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                       declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n",
                       accepted = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n";
     const auto movedTo = [](const std::string& date) { return "DTSTART:199707" + date + "T200000Z\n"; };
+    const std::string link = movedTo("02") + "LOCATION:(evil.example)\n";
     const std::tuple<std::string, std::vector<mail_t>> stories[] = {
         {"Plan by service 1 ", {{"service", "REQUEST", plan}, {"carl", "CANCEL", kTimes + kMe}}},
         {"Moved by service 1 ",
@@ -610,7 +611,25 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
          {{"service", "REQUEST", plan, "ann", true},
           {"carl", "REQUEST", forged, "ann", true},
           {"carl", "CANCEL", kMe},
-          {"me", "REPLY", accepted}}}};
+          {"me", "REPLY", accepted}}},
+        // The organizer has invited, too
+        {"Plan by ann 1 2 3 ",
+         {{"ann", "REQUEST", series}, {"carl", "REQUEST", series}, {"carl", "REQUEST", day + link}}},
+        {"Plan by ann 1 2 3 ",
+         {{"carl", "REQUEST", series + "EXDATE:19970703T200000Z\n"},
+          {"carl", "REQUEST", day + link},
+          {"ann", "REQUEST", series}}},
+        {"Plan by ann 1 3 5 ",
+         {{"ann", "REQUEST", series},
+          {"carl", "REQUEST", series},
+          {"ann", "REQUEST", day + movedTo("05")},
+          {"carl", "REQUEST", day + link}}},
+        {"Plan by service 1 ",
+         {{"service", "REQUEST", series + "EXDATE:19970703T200000Z\n"}, {"ann", "CANCEL", day}}},
+        {"Plan by ann 1 2 3 ",
+         {{"service", "REQUEST", series},
+          {"service", "REQUEST", day + movedTo("05")},
+          {"ann", "REQUEST", series}}}};
     unsigned last = 0;
     std::map<int, std::string> texts; // by mail
     for (const auto& [expected, mails] : stories) {
@@ -645,11 +664,10 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                        id + "%' order by 2")) {
                 const std::size_t end = row.find('|');
                 shown += row.substr(end + 1) + " ";
-                for (const int start : m_account.Services()
-                                           .MeetingManager()
-                                           ->GetMeeting(row.substr(0, end))
-                                           ->GetStartTimes(0, INT_MAX))
-                    shown += std::to_string((start - kStart) / 86400 + 1) + " ";
+                const auto meeting = m_account.Services().MeetingManager()->GetMeeting(row.substr(0, end));
+                for (const int start : meeting->GetStartTimes(0, INT_MAX))
+                    shown +=
+                        std::to_string((start - kStart) / 86400 + 1) + meeting->GetAddressOf(start) + " ";
             }
             EXPECT_EQ(shown, expected) << "in the order " << testing::PrintToString(order);
             for (const std::string& row :
@@ -661,7 +679,7 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                     m_account.Services().MeetingManager()->GetMeeting(row.substr(0, end))->GetInviter();
                 const bool isAnswerOrOrganizers =
                     row.find("\"me@") != row.npos || row.find("\"ann@") != row.npos;
-                EXPECT_TRUE(isAnswerOrOrganizers || row.find(by, end) != row.npos)
+                EXPECT_TRUE(isAnswerOrOrganizers || by == "ann@example.org" || row.find(by, end) != row.npos)
                     << row << " by " << by << " in the order " << testing::PrintToString(order);
             }
         } while (std::ranges::next_permutation(order).found);

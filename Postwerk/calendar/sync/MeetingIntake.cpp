@@ -361,6 +361,7 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     if (stored.flag == meeting_flag_junk) {
         m_meeting.Delete();
         Begin(word);
+        m_isHeardAnew = true;
     } else if (word.MayGoOnForOthers() && AttendeesOf(word).TakeOffNamed()) {
         return;
     } else if (word.IsOfDates()) {

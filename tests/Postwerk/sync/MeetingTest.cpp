@@ -719,6 +719,50 @@ TEST_F(Meetings, WhatAServiceRepeatsFromAnotherAddressIsOneMeeting) {
     EXPECT_THAT(Sql("select distinct meetingid from emailAttachmentPartBean_t"), testing::SizeIs(2));
 }
 
+// As of a ticket whose text somebody has got hold of before it came.
+TEST_F(Meetings, WhatTwoHaveSentStandsWhenTheFirstIsFiledAsJunk) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    const auto ticket = [](const std::string& id, const std::string& subject) {
+        return boost::replace_all_copy(Calendar("", kTimes + "SUMMARY:" + subject + "\n", id),
+                                       "ORGANIZER:mailto:Ann@example.org\r\n", "");
+    };
+    std::map<int, std::string> texts; // by mail
+    for (const std::string id : {"same", "moved", "filed elsewhere"}) {
+        texts[texts.size() + 1] = ticket(id, "Ticket");
+        Receive(texts.size(), texts[texts.size()], "eve@evil.example");
+        texts[texts.size() + 1] = ticket(id, "Ticket");
+        Receive(texts.size(), texts[texts.size()], "service@example.org");
+    }
+    texts[7] = ticket("moved", "Moved");
+    Receive(7, texts[7], "service@example.org");
+    const auto standing = [&] {
+        return Query("select subject, inviter from emailMeetingBean_t where flag = 0 order by 1");
+    };
+    EXPECT_THAT(standing(), Each("Ticket|eve@evil.example"));
+
+    const auto fileAsJunk = [&](const std::string& mails) {
+        id_set_t links;
+        for (const std::string& id :
+             Sql("select recordId from emailFolderLinkBean_t where emailRecordId in " + mails))
+            links.insert(std::stoi(id));
+        Writer().AsyncMoveLinks(links, junk, {});
+        for (std::size_t missing = 1; missing != 0; Settle()) // the server has the texts
+            Writer().ASyncFindMissingMeetings([&](const auto& parts) {
+                missing = parts.size();
+                for (const auto& part : parts)
+                    Writer().ASyncCalendarSaved(part->contentid, part->m_key,
+                                                boost::make_shared<std::string>(texts.at(part->contentid)));
+            });
+    };
+    Writer().AsyncMailsGone(m_inbox, 0, {5}, {}); // another device has filed it
+    Receive(5, texts[8] = texts[5], "eve@evil.example", junk);
+    fileAsJunk("(1, 3)");
+    EXPECT_THAT(standing(), ElementsAre("Moved|service@example.org", "Ticket|service@example.org",
+                                        "Ticket|service@example.org"));
+    fileAsJunk("(2, 4, 6, 7)");
+    EXPECT_THAT(standing(), IsEmpty());
+}
+
 // An attendee, who knows its id, sends another series with a date that is moved.
 TEST_F(Meetings, TheDatesOfAForgedSeriesGoWithIt) {
     const std::string series = kTimes + "RRULE:FREQ=WEEKLY;COUNT=3\n" + kMe;

@@ -6,6 +6,7 @@
 #include <optional>
 #include <ranges>
 #include <sstream>
+#include <vector>
 
 namespace Varnu::PluginNS {
 
@@ -17,6 +18,8 @@ namespace {
 constexpr char kLengths[] = "lengths", kDeclined[] = "declined", kAccepted[] = "accepted", kAlone[] = "alone";
 // Behind this one stand subjects, places and notes, in which any word may come.
 constexpr char kTexts[] = "texts", kBetween = '\x1f';
+// And then this one before each speaker, with the dates that they have told of.
+constexpr char kBy[] = "by";
 
 // The numbers behind a word.
 std::istringstream Behind(const std::string& text, const std::string& word) {
@@ -51,6 +54,10 @@ CChangedOccurrences::CChangedOccurrences(const std::string& all) {
         for (std::string* const one : {&told.subject, &told.place, &told.notes})
             std::getline(lines, *one, kBetween);
     }
+    stream.clear();
+    for (std::string word, speaker; stream >> word >> speaker; stream.clear())
+        for (int original = 0; stream >> original;)
+            m_told[original].by = DecodeBase64(speaker);
     m_changes = m_told;
     for (const auto& answer : m_answers)
         Combine(answer.first);
@@ -154,15 +161,23 @@ void CChangedOccurrences::ForgetOrganizer() {
         Combine(answer.first);
 }
 
-void CChangedOccurrences::ForgetToldAt(int time) {
-    std::erase_if(m_told, [&](const auto& one) { return one.second.told == time; });
+bool CChangedOccurrences::ForgetOthersThan(const std::string& speaker) {
+    if (std::erase_if(m_told, [&](const auto& one) { return one.second.by != speaker; }) == 0)
+        return false;
     m_changes = m_told;
     for (const auto& answer : m_answers)
         Combine(answer.first);
+    return true;
 }
 
 int CChangedOccurrences::CountStanding() const {
     return int(std::ranges::count_if(m_changes, [](const auto& one) { return one.second.start != 0; }));
+}
+
+bool CChangedOccurrences::SaysTheSameAs(const CChangedOccurrences& other) const {
+    return std::ranges::equal(m_told, other.m_told, [](const auto& one, const auto& another) {
+        return one.first == another.first && one.second.GetFacts() == another.second.GetFacts();
+    });
 }
 
 std::string CChangedOccurrences::GetText() const {
@@ -177,6 +192,9 @@ std::string CChangedOccurrences::GetText() const {
     };
     const auto length = [](const change_t& change) { return change.length; };
     const auto time = [](const answer_t& answer) { return answer.time; };
+    const auto hasTexts = [](const auto& one) {
+        return !one.second.subject.empty() || !one.second.place.empty() || !one.second.notes.empty();
+    };
     list(
         kLengths, m_told, [](const auto& one) { return one.second.length != 0; }, length);
     list(
@@ -186,14 +204,20 @@ std::string CChangedOccurrences::GetText() const {
         kDeclined, m_answers, [](const auto& one) { return one.second.isDeclined; }, time);
     list(
         kAccepted, m_answers, [](const auto& one) { return !one.second.isDeclined; }, time);
-    list(
-        kTexts, m_told,
-        [](const auto& one) {
-            return !one.second.subject.empty() || !one.second.place.empty() || !one.second.notes.empty();
-        },
-        [](const change_t& change) {
-            return EncodeBase64(change.subject + kBetween + change.place + kBetween + change.notes);
-        });
+    list(kTexts, m_told, hasTexts, [](const change_t& change) {
+        return EncodeBase64(change.subject + kBetween + change.place + kBetween + change.notes);
+    });
+    std::map<std::string, std::vector<int>> speakers;
+    for (const auto& [original, change] : m_told)
+        if (!change.by.empty())
+            speakers[change.by].push_back(original);
+    if (!speakers.empty() && std::ranges::none_of(m_told, hasTexts))
+        stream << kTexts << ' ';
+    for (const auto& [speaker, originals] : speakers) {
+        stream << kBy << ' ' << EncodeBase64(speaker) << ' ';
+        for (const int original : originals)
+            stream << original << ' ';
+    }
     return stream.str();
 }
 

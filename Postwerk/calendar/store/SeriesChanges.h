@@ -17,7 +17,8 @@ public:
         int told;       // when that was said
         int length = 0; // in seconds; 0: that of the series
         std::string subject = {}, place = {}, notes = {};
-        int alone = 0; // when it was said of this one alone; 0: never
+        int alone = 0;       // when it was said of this one alone; 0: never
+        std::string by = {}; // who said it; empty: unknown
 
         // All that a person sees of it.
         auto GetFacts() const { return std::tie(start, length, subject, place, notes); }
@@ -35,8 +36,11 @@ public:
     // When they were to start may have been unclear as long as the rule wasn't known.
     void Rename(const std::function<int(int original, int start)>& nameOf);
     void ForgetOrganizer(); // who may have been somebody else
-    void ForgetToldAt(int time);
+    // False when nobody else has said anything.
+    bool ForgetOthersThan(const std::string& speaker);
     int CountStanding() const; // those that take place
+    // What the organizer tells, by whatever mail.
+    bool SaysTheSameAs(const CChangedOccurrences& other) const;
     std::string GetText() const;
     const std::map<int, change_t>& Get() const { return m_changes; }
     const std::map<int, change_t>& GetTold() const { return m_told; } // by the organizer alone

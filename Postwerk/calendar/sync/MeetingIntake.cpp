@@ -231,7 +231,7 @@ CMeetingAttendees CMeetingIntake::AttendeesOf(const CMeetingWord& word) {
 // The first word on a meeting, whoever says what: another may be read later.
 void CMeetingIntake::Begin(const CMeetingWord& word) {
     CChangedOccurrences dates;
-    word.TellDates(dates);
+    word.TellDates(dates, m_speakers.GetSender());
     m_meeting = m_calendar.CreateMeetingBean(MakeRow(word, dates));
     SeriesRule::Follow(m_calendar, *m_meeting.GetBean(), word.GetEvent());
     CMeetingAttendees attendees = AttendeesOf(word);
@@ -276,7 +276,7 @@ void CMeetingIntake::TakeFromTrash() {
 
 void CMeetingIntake::HearAttendee(const CMeetingWord& word) {
     CChangedOccurrences dates(m_meeting->occurrences);
-    if (word.TellDates(dates))
+    if (word.TellDates(dates, m_speakers.GetSender()))
         ChangeDates(dates, word.GetTime());
     if (!m_source.isOwn || !word.Declines())
         TakeFromTrash();
@@ -361,6 +361,7 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     if (stored.flag == meeting_flag_junk) {
         m_meeting.Delete();
         Begin(word);
+        m_isHeardAnew = true;
     } else if (word.MayGoOnForOthers() && AttendeesOf(word).TakeOffNamed()) {
         return;
     } else if (word.IsOfDates()) {
@@ -373,11 +374,11 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
 // A service may send its reminders from another address.
 bool CMeetingIntake::IsRepeated(const CMeetingWord& word) const {
     CChangedOccurrences dates;
-    word.TellDates(dates);
+    word.TellDates(dates, m_speakers.GetSender());
     const CEMailMeetingBean said = MakeRow(word, dates), &stored = *m_meeting.GetBean();
     const auto rule = word.GetEvent().GetRule();
     return !word.IsCancellation() && TellsTheSame(said, stored) && said.bAllDay == stored.bAllDay &&
-           said.occurrences == stored.occurrences &&
+           dates.SaysTheSameAs(CChangedOccurrences(stored.occurrences)) &&
            SeriesRule::GetWritten(m_calendar, m_id) == (rule ? rule->raw : "");
 }
 
@@ -406,23 +407,26 @@ bool CMeetingIntake::BringsTheirSeries(const CMeetingWord& word) const {
                                [&](const auto& one) { return one.second.told > word.GetTime(); });
 }
 
-CChangedOccurrences CMeetingIntake::GetDatesToldBefore(const CMeetingWord& word) const {
+// Nobody would have heard the others after this word. Where they have told of a date last, what the speaker
+// has said of it is to be read again.
+CChangedOccurrences CMeetingIntake::TakeDatesToldBefore(const CMeetingWord& word) {
     CChangedOccurrences dates(m_meeting->occurrences);
     if (HasDatesOnly() && m_isOverruled)
         dates.ForgetOrganizer();
-    else if (m_isOverruled && !word.IsOfDates() && word.GetTime() < m_meeting->createtime)
-        dates.ForgetToldAt(m_meeting->createtime); // nobody would have heard it after this word
+    else if (m_isOverruled && !word.IsOfDates() && word.GetKind() != word_kind_t::Other &&
+             dates.ForgetOthersThan(m_speakers.GetSender()))
+        m_isHeardAnew = true;
     return dates;
 }
 
 void CMeetingIntake::HearOfDates(const CMeetingWord& word) {
-    CChangedOccurrences dates = GetDatesToldBefore(word);
+    CChangedOccurrences dates = TakeDatesToldBefore(word);
     if (HasDatesOnly() && IsKnownDate(word, dates))
         return MoveToMail();
     // An invitation to another date doesn't bring back those that the person has taken off together.
     if (HasDatesOnly() && m_meeting->flag == meeting_flag_deleted && dates.CountStanding() > 0)
         dates.CancelAll();
-    const bool isNews = word.TellDates(dates);
+    const bool isNews = word.TellDates(dates, m_speakers.GetSender());
     if (!HasDatesOnly() || (word.IsCancellation() && dates.CountStanding() > 0)) {
         if (isNews)
             ChangeDates(dates, word.GetTime());
@@ -504,16 +508,17 @@ void CMeetingIntake::HearOfWhole(const CMeetingWord& word) {
         m_meeting->createtime = kDatesOnly; // so the invitation replaces it, though it is older
         m_meeting->sequence = -1;
     }
-    CChangedOccurrences dates = GetDatesToldBefore(word);
+    CChangedOccurrences dates = TakeDatesToldBefore(word);
     if (HasDatesOnly())
         PlaceDates(word, dates);
-    word.TellDates(dates);
+    word.TellDates(dates, m_speakers.GetSender());
     const CEMailMeetingBean said = MakeRow(word, dates);
     // A server may have held back the first mail of somebody new, and let the correction pass.
     if (!m_isOverruled && m_source.mailId != 0 && said.sequence >= 0 && said.sequence < m_meeting->sequence)
         return;
     // A mail that was moved comes as a new one. What the person has done since stays.
-    if (m_source.mailId != 0 && IsSameMessage(said, *m_meeting.GetBean()) && HasRuleOf(word)) {
+    if (!m_isOverruled && m_source.mailId != 0 && IsSameMessage(said, *m_meeting.GetBean()) &&
+        HasRuleOf(word)) {
         m_meeting->inviter = m_speakers.GetSender();
         m_meeting->invitersince = m_since;
         if (!m_source.guests.empty()) // another may have become known since

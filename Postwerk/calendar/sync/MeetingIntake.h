@@ -15,7 +15,7 @@ namespace Varnu::PluginNS {
 // 2. Of the same speaker's, that with the higher number, where the organizer's program counts, and then the
 //    later one. What the person saves here is always the latest.
 // 3. A word on the whole series replaces what only single dates have told of it. Each date that it doesn't
-//    name stays as the latest word on that date has it.
+//    name stays as the latest word on that date has it, but not as somebody has told it who stands lower.
 // MeetingAttendees.h has the same for answers.
 class CMeetingIntake {
 public:
@@ -53,7 +53,7 @@ private:
 
     bool HasDatesOnly() const { return m_meeting->createtime == EMailNS::kDatesOnly; }
     bool BringsTheirSeries(const CMeetingWord& word) const;
-    CChangedOccurrences GetDatesToldBefore(const CMeetingWord& word) const;
+    CChangedOccurrences TakeDatesToldBefore(const CMeetingWord& word);
     bool IsKnownDate(const CMeetingWord& word, const CChangedOccurrences& dates) const;
     bool HasRuleOf(const CMeetingWord& word) const;
     void PlaceDates(const CMeetingWord& word, CChangedOccurrences& dates) const;

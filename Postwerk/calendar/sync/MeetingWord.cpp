@@ -159,12 +159,13 @@ std::string CMeetingWord::Shorten(const std::string& text) const {
     return m_isOwn ? text : StringFormatUtils::Shorten(WithoutPiles(text), kLongest);
 }
 
-bool CMeetingWord::TellDates(CChangedOccurrences& dates) const {
+bool CMeetingWord::TellDates(CChangedOccurrences& dates, const std::string& speaker) const {
     if (IsAnswer())
         return m_isOwn && AnswerDates(dates);
     bool isNews = false;
     const auto tell = [&](const boost::posix_time::ptime& date, CChangedOccurrences::change_t change) {
         change.alone = IsOfDates() ? m_time : 0;
+        change.by = speaker;
         if (!date.is_special())
             isNews |= dates.Set(TimeHelper::PTimeToCTime(date), change);
     };

@@ -50,9 +50,9 @@ public:
 
     // Some organizers name a date by the midnight before it. `startAfter` knows when the series has it.
     void PlaceDates(const std::function<std::optional<int>(int midnight)>& startAfter);
-    // Notes the dates that it moves or cancels, or that the person answers to alone. False when that is
-    // nothing new.
-    bool TellDates(CChangedOccurrences& dates) const;
+    // Notes the dates that it moves or cancels, as the speaker's word, or that the person answers to alone.
+    // False when that is nothing new.
+    bool TellDates(CChangedOccurrences& dates, const std::string& speaker) const;
 
 private:
     CMeetingWord(const boost::shared_ptr<ICNS::CCalCalendar>& calendar, const calendar_source_t& source);

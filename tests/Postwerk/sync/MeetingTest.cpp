@@ -563,6 +563,7 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                       declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n",
                       accepted = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n";
     const auto movedTo = [](const std::string& date) { return "DTSTART:199707" + date + "T200000Z\n"; };
+    const std::string link = movedTo("02") + "LOCATION:(evil.example)\n";
     const std::tuple<std::string, std::vector<mail_t>> stories[] = {
         {"Plan by service 1 ", {{"service", "REQUEST", plan}, {"carl", "CANCEL", kTimes + kMe}}},
         {"Moved by service 1 ",
@@ -610,7 +611,25 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
          {{"service", "REQUEST", plan, "ann", true},
           {"carl", "REQUEST", forged, "ann", true},
           {"carl", "CANCEL", kMe},
-          {"me", "REPLY", accepted}}}};
+          {"me", "REPLY", accepted}}},
+        // The organizer has invited, too
+        {"Plan by ann 1 2 3 ",
+         {{"ann", "REQUEST", series}, {"carl", "REQUEST", series}, {"carl", "REQUEST", day + link}}},
+        {"Plan by ann 1 2 3 ",
+         {{"carl", "REQUEST", series + "EXDATE:19970703T200000Z\n"},
+          {"carl", "REQUEST", day + link},
+          {"ann", "REQUEST", series}}},
+        {"Plan by ann 1 3 5 ",
+         {{"ann", "REQUEST", series},
+          {"carl", "REQUEST", series},
+          {"ann", "REQUEST", day + movedTo("05")},
+          {"carl", "REQUEST", day + link}}},
+        {"Plan by service 1 ",
+         {{"service", "REQUEST", series + "EXDATE:19970703T200000Z\n"}, {"ann", "CANCEL", day}}},
+        {"Plan by ann 1 2 3 ",
+         {{"service", "REQUEST", series},
+          {"service", "REQUEST", day + movedTo("05")},
+          {"ann", "REQUEST", series}}}};
     unsigned last = 0;
     std::map<int, std::string> texts; // by mail
     for (const auto& [expected, mails] : stories) {
@@ -645,11 +664,10 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                        id + "%' order by 2")) {
                 const std::size_t end = row.find('|');
                 shown += row.substr(end + 1) + " ";
-                for (const int start : m_account.Services()
-                                           .MeetingManager()
-                                           ->GetMeeting(row.substr(0, end))
-                                           ->GetStartTimes(0, INT_MAX))
-                    shown += std::to_string((start - kStart) / 86400 + 1) + " ";
+                const auto meeting = m_account.Services().MeetingManager()->GetMeeting(row.substr(0, end));
+                for (const int start : meeting->GetStartTimes(0, INT_MAX))
+                    shown +=
+                        std::to_string((start - kStart) / 86400 + 1) + meeting->GetAddressOf(start) + " ";
             }
             EXPECT_EQ(shown, expected) << "in the order " << testing::PrintToString(order);
             for (const std::string& row :
@@ -661,7 +679,7 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                     m_account.Services().MeetingManager()->GetMeeting(row.substr(0, end))->GetInviter();
                 const bool isAnswerOrOrganizers =
                     row.find("\"me@") != row.npos || row.find("\"ann@") != row.npos;
-                EXPECT_TRUE(isAnswerOrOrganizers || row.find(by, end) != row.npos)
+                EXPECT_TRUE(isAnswerOrOrganizers || by == "ann@example.org" || row.find(by, end) != row.npos)
                     << row << " by " << by << " in the order " << testing::PrintToString(order);
             }
         } while (std::ranges::next_permutation(order).found);
@@ -699,6 +717,50 @@ TEST_F(Meetings, WhatAServiceRepeatsFromAnotherAddressIsOneMeeting) {
     Receive(3, Calendar("REQUEST", kTimes + kMe + "RRULE:FREQ=DAILY\n"),
             "eve@evil.example"); // that isn't said there
     EXPECT_THAT(Sql("select distinct meetingid from emailAttachmentPartBean_t"), testing::SizeIs(2));
+}
+
+// As of a ticket whose text somebody has got hold of before it came.
+TEST_F(Meetings, WhatTwoHaveSentStandsWhenTheFirstIsFiledAsJunk) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    const auto ticket = [](const std::string& id, const std::string& subject) {
+        return boost::replace_all_copy(Calendar("", kTimes + "SUMMARY:" + subject + "\n", id),
+                                       "ORGANIZER:mailto:Ann@example.org\r\n", "");
+    };
+    std::map<int, std::string> texts; // by mail
+    for (const std::string id : {"same", "moved", "filed elsewhere"}) {
+        texts[texts.size() + 1] = ticket(id, "Ticket");
+        Receive(texts.size(), texts[texts.size()], "eve@evil.example");
+        texts[texts.size() + 1] = ticket(id, "Ticket");
+        Receive(texts.size(), texts[texts.size()], "service@example.org");
+    }
+    texts[7] = ticket("moved", "Moved");
+    Receive(7, texts[7], "service@example.org");
+    const auto standing = [&] {
+        return Query("select subject, inviter from emailMeetingBean_t where flag = 0 order by 1");
+    };
+    EXPECT_THAT(standing(), Each("Ticket|eve@evil.example"));
+
+    const auto fileAsJunk = [&](const std::string& mails) {
+        id_set_t links;
+        for (const std::string& id :
+             Sql("select recordId from emailFolderLinkBean_t where emailRecordId in " + mails))
+            links.insert(std::stoi(id));
+        Writer().AsyncMoveLinks(links, junk, {});
+        for (std::size_t missing = 1; missing != 0; Settle()) // the server has the texts
+            Writer().ASyncFindMissingMeetings([&](const auto& parts) {
+                missing = parts.size();
+                for (const auto& part : parts)
+                    Writer().ASyncCalendarSaved(part->contentid, part->m_key,
+                                                boost::make_shared<std::string>(texts.at(part->contentid)));
+            });
+    };
+    Writer().AsyncMailsGone(m_inbox, 0, {5}, {}); // another device has filed it
+    Receive(5, texts[8] = texts[5], "eve@evil.example", junk);
+    fileAsJunk("(1, 3)");
+    EXPECT_THAT(standing(), ElementsAre("Moved|service@example.org", "Ticket|service@example.org",
+                                        "Ticket|service@example.org"));
+    fileAsJunk("(2, 4, 6, 7)");
+    EXPECT_THAT(standing(), IsEmpty());
 }
 
 // An attendee, who knows its id, sends another series with a date that is moved.

@@ -115,9 +115,31 @@ void write_task_t::PutInvitationsInJunk(int mailId) {
     const auto calendar = m_services->CalendarDatabaseWriteManager();
     const std::string ownAddress = GetOwnAddress(*m_services->GetContext());
     for (const auto& part : m_database->QueryEMailPartList(mailId))
-        if (part->beantype == kCalendarPart && !part->meetingid.empty())
+        if (part->beantype == kCalendarPart && !part->meetingid.empty()) {
             calendar->InTransaction(
                 [&] { CalendarChanges::PutInJunk(*calendar, part->meetingid, mailId, ownAddress); });
+            HearOthersThanJunk(part->meetingid, mailId);
+        }
+}
+
+// Somebody may have sent a ticket's text before its true sender did.
+void write_task_t::HearOthersThanJunk(const std::string& meetingId, int mailId) {
+    const auto calendar = m_services->CalendarDatabaseWriteManager();
+    const meeting_ptr_t meeting = calendar->QueryMeetingBean(meetingId);
+    if (!meeting.IsValid() || meeting->flag != meeting_flag_junk || meeting->emailrecordid != mailId ||
+        meeting->inviter == meeting->organizer)
+        return;
+    std::set<std::string> others;
+    for (const auto& mail : m_database->QueryEmailsByMeetingId(meetingId))
+        others.insert(SenderOf(*mail.GetBean()));
+    others.erase(meeting->inviter);
+    others.erase(AsciiText::Lower(GetOwnAddress(*m_services->GetContext())));
+    std::erase_if(others, [&](const std::string& sender) { // whose other text the person has accepted
+        const meeting_ptr_t apart = calendar->QueryMeetingBean(MeetingIds::BySender(meetingId, sender));
+        return apart.IsValid() && !IsOff(apart->flag);
+    });
+    if (!others.empty())
+        ReadInvitationsAgain(meetingId, others, mailId);
 }
 
 void write_task_t::FetchInvitations() {
@@ -204,6 +226,8 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
     calendar->InTransaction([&] { meeting = intake.Store(ics); });
     if (!meeting.IsValid())
         return "";
+    if (source.isJunk)
+        HearOthersThanJunk(meeting->meetingid, mailId);
     if (const std::set<std::string> unheard = intake.ListUnheard(); !unheard.empty())
         ReadInvitationsAgain(meeting->meetingid, unheard, mailId);
     return meeting->meetingid;

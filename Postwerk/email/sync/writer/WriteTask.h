@@ -58,6 +58,7 @@ private:
     void UpdateDerivedColumns();
     void JoinIndividualCopies(const std::string& messageId, const std::string& ownAddress,
                               calendar_source_t& source);
+    void HearOthersThanJunk(const std::string& meetingId, int mailId);
     void ReadInvitationsAgain(const std::string& meetingId, const std::set<std::string>& senders,
                               int exceptMail);
 

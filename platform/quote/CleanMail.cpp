@@ -81,14 +81,6 @@ std::string JoinLines(const std::vector<Line>& lines, int endNode, const char* s
     return text;
 }
 
-std::string WithSingleBlanks(const std::string& name) {
-    std::string plain = Varnu::PlainName(name);
-    const auto rest =
-        std::ranges::unique(plain, [](char one, char next) { return one == ' ' && next == ' '; });
-    plain.erase(rest.begin(), rest.end());
-    return plain;
-}
-
 // What are more stay links in the text.
 constexpr std::size_t kMostCloudFiles = 200;
 
@@ -103,7 +95,7 @@ std::string ListCloudFiles(const Document& document, QuotedNodes quote) {
             if (!Addresses::IsWeb(item["url"].string_value()))
                 continue;
             if (const std::string& name = item["filename"].string_value(); !name.empty())
-                file["filename"] = WithSingleBlanks(name); // more would push words out of sight
+                file["filename"] = Varnu::WithoutWideBlanks(Varnu::PlainName(name), 1);
             files.emplace_back(std::move(file));
         }
     }

@@ -169,9 +169,14 @@ bool IsCssNameCharacter(char c) {
 }
 
 std::vector<CssToken> TokenizeCss(std::string_view css) {
+    constexpr std::size_t kLongest = 1000; // letters; the engine takes seconds over millions
     std::vector<CssToken> tokens;
-    for (Tokenizer tokenizer(css); !tokenizer.AtEnd();)
+    for (Tokenizer tokenizer(css); !tokenizer.AtEnd();) {
         tokens.push_back(tokenizer.Next());
+        if (CssToken& last = tokens.back();
+            last.kind != CssToken::Url && last.text.size() + last.unit.size() > kLongest)
+            last = {last.Opens() || last.kind == CssToken::AtName ? last.kind : CssToken::Broken};
+    }
     return tokens;
 }
 

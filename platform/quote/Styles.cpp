@@ -245,6 +245,8 @@ bool AsksForHeight(CssTokens query) {
 }
 
 std::string WriteMediaRule(CssTokens query, const std::string& rules, Addresses& addresses) {
+    if (query.size() > kLongestValue)
+        return {};
     const std::string condition = WriteValue(TrimBlanks(query), ",/():", addresses);
     return condition.empty() || rules.empty() || AsksForHeight(query)
                ? ""

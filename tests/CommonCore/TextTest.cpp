@@ -63,6 +63,12 @@ TEST(PlainName, HasNoMoreAccentsThanAnyLetter) {
                   "Cle\u0301o" + Repeat(pair, 4) + " De\u0301");
 }
 
+// The flag of Scotland ends with six signs that nobody sees.
+TEST(WithoutWideBlanks, LeavesAnEmojiWhole) {
+    const std::string flag = "\U0001F3F4\U000E0067\U000E0062\U000E0073\U000E0063\U000E0074\U000E007F";
+    EXPECT_EQ(Varnu::WithoutWideBlanks(flag + " \u3164\u00a0  trip", 3), flag + " \u3164\u00a0trip");
+}
+
 // Else a stranger is found alone who writes the friend's name without accents.
 TEST(IsInName, FindsANameThatIsTypedWithoutItsAccents) {
     const std::tuple<const char*, const char*, bool> cases[] = {

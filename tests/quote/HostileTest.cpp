@@ -94,6 +94,20 @@ TEST(Hostile, AStyleSheetThatWouldHoldUpTheEngineGoes) {
     EXPECT_FALSE(isStyled(110'000, "x")); // which it takes long to read, however short the mail
 }
 
+// The engine takes seconds to read them.
+TEST(Hostile, ItsStylesHoldNoEndlessWords) {
+    const std::string word(100'000, 'a'), number(100'000, '1');
+    for (const std::string& css :
+         {"@media " + Repeat("print,", 20'000) + "print{b{top:0}}", "@media " + word + "{b{top:0}}",
+          "." + word + "{top:0}", "[a=" + word + "]{top:0}", "b{" + word + ":0}",
+          "b{font-family:" + word + "}", "b{font:'" + word + "'}", "b{top:" + number + "}",
+          "b{top:1" + word + "}", "b{color:#" + word + "}", "b{top:" + word + "(1)}"}) {
+        const std::string body = ProcessMail("<style>" + css + "i{top:0}</style>x", 7).body;
+        EXPECT_THAT(body, testing::HasSubstr(" i{top:0}")) << css.substr(0, 20);
+        EXPECT_LT(body.size(), 300u) << css.substr(0, 20);
+    }
+}
+
 // It takes minutes over one that asks for so much, and shows none of a conversation's other mails meanwhile.
 TEST(Hostile, ASelectorWithoutEndGoes) {
     const auto isKept = [](const std::string& selector) {

@@ -162,6 +162,18 @@ std::string PlainName(const std::string& name) {
     return boost::trim_copy(WithoutPiles(Utf8(plain)), std::locale::classic());
 }
 
+std::string WithoutWideBlanks(const std::string& line, int most) {
+    std::wstring kept;
+    int blanks = 0;
+    for (const wchar_t c : Wide(line)) {
+        const bool isBlank = c == L' ' || c == L'\t' || IsIn(kBlanks, c) || IsIn(kUnseen, c);
+        blanks = isBlank ? blanks + 1 : IsIn(kJoiners, c) ? blanks : 0;
+        if (blanks <= most)
+            kept += c;
+    }
+    return Utf8(kept);
+}
+
 std::string SmallName(const std::string& name) {
     static const locale_t allLetters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     if (IsAscii(name) || !allLetters)

@@ -20,6 +20,9 @@ std::string WithoutPiles(const std::string& text, bool isHtml = false);
 // The name of a person, as strangers give it, on one line and without what nobody sees: with that it would be
 // another name than the one that it looks like.
 std::string PlainName(const std::string& name);
+// With no more than so many blanks, or signs that nobody sees, side by side. What stands far behind the first
+// words of a stranger's line would be out of sight.
+std::string WithoutWideBlanks(const std::string& line, int most);
 
 // In small letters, of whatever alphabet.
 std::string SmallName(const std::string& name);

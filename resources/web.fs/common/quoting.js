@@ -25,9 +25,10 @@ const Quoting = {
     },
 
     // A style that the engine doesn't know has changed nothing here, but may hide words from others, as "mso-hide" does.
+    // One can hold the data of a picture, so the pattern must not have to remember each letter.
     forgetUnknown(root) {
         for (const element of root.querySelectorAll('.zorvan-mail[style], .zorvan-mail [style]')) {
-            const styles = element.getAttribute('style').match(/("(\\.|[^"\\])*"|[^";])+/g) ?? [];
+            const styles = element.getAttribute('style').match(/([^";]+|"[^"\\]*(\\.[^"\\]*)*")+/g) ?? [];
             const known = styles.filter(style => CSS.supports(style));
             if (known.length < styles.length)
                 element.setAttribute('style', known.join(';'));

@@ -102,7 +102,8 @@ protected:
 
 TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhileUntouched) {
     const auto plain = Receive(), list = Receive("RE: Plan", "list@example.org"),
-               toMe = Receive("Plan", "me@example.org"), unnamed = Receive("");
+               toMe = Receive("Plan", "me@example.org"), unnamed = Receive(""),
+               wide = Receive("Plan" + Repeat("\u3164\u00a0", 200) + "b");
     const std::tuple<std::function<void()>, Compose::texts_t, Compose::texts_t, std::wstring> cases[] = {
         {[&] { Editor::CreateNewEditor(context); }, {}, {}, L""},
         {[&] { Editor::CreateEditorForEMail(context, nullptr, "label:7:x@y.org", false); },
@@ -123,7 +124,12 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
          {L"dan"},
          L"RE: Plan"},
         {[&] { Editor::CreateEditorForEMailForward(context, list); }, {}, {}, L"fw:RE: Plan"},
+        {[&] { Editor::CreateEditorForEMailForward(context, wide); }, {}, {}, L"fw:Plan\u3164\u00a0\u3164b"},
         {[&] { Editor::CreateEditorForEMailReEdit(context, plain); }, {L"cleo"}, {L"dan"}, L"Plan"},
+        {[&] { Editor::CreateEditorForEMailReEdit(context, wide); },
+         {L"cleo"},
+         {L"dan"},
+         L"Plan\u3164\u00a0\u3164b"},
         {[&] { Editor::CreateEditorForEMailReEdit(context, unnamed); }, {L"cleo"}, {L"dan"}, L""},
     };
     for (const auto& [open, to, cc, subject] : cases) {

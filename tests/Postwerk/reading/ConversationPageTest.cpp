@@ -538,7 +538,8 @@ TEST_F(ConversationPage, AQuickReplyQuotesWhatWasReadWithoutTheMailsSheet) {
                               "(place.remove() ?? '')))(document.createElement('div'))");
     };
     struct case_t {
-        const char *html, *words, *look;
+        std::string html;
+        const char *words, *look;
     };
     for (const auto& [html, words, look] : std::initializer_list<case_t>{
              {"<p>Pay 500<i>000</i></p><style>i{display:none}</style>", "Pay 500", ""},
@@ -556,6 +557,9 @@ TEST_F(ConversationPage, AQuickReplyQuotesWhatWasReadWithoutTheMailsSheet) {
              {"<p>Fine</p><img width=99 height=50><style>img{opacity:0}</style>", "Fine", "opacity: 0"},
              {"<p>I will <i style='mso-hide:all;color:red;color:hsl(0,9%,9%)'>not </i>pay</p>",
               "I will not pay", "<i style=\"color:red;color:hsl(0,9%,9%)\">"},
+             {"<p>Pay 500<i style='mso-hide:all;background:url(data:image/png;base64," +
+                  std::string(5'000'000, 'A') + ")'>000</i></p>",
+              "Pay 500000", "<i style=\"background:"},
              {"Name\tMon\tTue<br>Alexandra Kim\t\tE", "Name Mon Tue Alexandra Kim E", "<td></td><td>E</td>"},
              {"<div style='height:20px'>Fine.<br>Only if 500 are paid</div>", "Fine. Only if 500 are paid",
               "min-height: 44px"},

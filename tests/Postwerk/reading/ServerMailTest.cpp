@@ -184,7 +184,8 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
                  "From: friendly@example.org\r\nTo: Cleo Demo <cleo@example.org>, Ben Sample "
                  "<ben@example.org>, Marc Lee <marc@example.org>, order@shop.example, cleo@home.example, "
                  "cdemo@work.example, "
-                 "Tom Ott <tom@example.org>\r\nSubject: Hello\r\nMessage-ID: <hello@example.org>\r\n\r\ntext",
+                 "Tom Ott <tom@example.org>, Tim Burns <tim@example.org>\r\nSubject: Hello\r\nMessage-ID: "
+                 "<hello@example.org>\r\n\r\ntext",
                  "S", 1'700'000'000);
     const SyncedAccount me(Server(), user, {SimpleMail("x")});
     me.Sync("Sent");
@@ -219,6 +220,17 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         {"Paper Ltd (Cleo Demo)", evil, true},
         {"Cleo Berg", evil, false},
         {"Cleo from the office", evil, false},
+        // As if the list had cut it off.
+        {"Cleo Dem\u2026", evil, true},
+        {"Cleo De...", evil, true},
+        {"Marc Le..", evil, true},
+        {"Sam\u2026", evil, true},
+        {"Tim Bur\u2026", evil, true}, // "rn" looks like "m"
+        {"Demo, Cle\u2026", evil, true},
+        {"Ben, Cle\u2026", evil, true},
+        {"Cleo Berg\u2026", evil, false},
+        {"Ben & Jerry\u2026", evil, false},
+        {"Cleo Dem", evil, false},
         // As the reader.
         {"me.", evil, true},
         {"me -", evil, true},

@@ -75,6 +75,11 @@ std::unordered_map<std::string, std::string> NamesOfRecipients(const CEMailConte
     return names;
 }
 
+// As a list does with a name that is too long for it.
+bool IsCutOff(const std::string& name) {
+    return name.ends_with("..") || name.ends_with("\u2025") || name.ends_with("\u2026");
+}
+
 bool ContainsName(const std::string& word, const std::string& name) {
     constexpr std::size_t kTwoLetters = 6;
     return name.size() >= kTwoLetters && word.find(name) != word.npos;
@@ -163,6 +168,14 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
                     (ContainsName(word, other->first) || ContainsName(other->first, word)))
                     share(*other);
     }
+    if (IsCutOff(name)) {
+        const std::string start = LookOfName(boost::erase_all_copy(name, ","));
+        for (const char* next : {"", "l", "n", "v"}) // with which the last letter looks like another
+            if (const std::string begun = Together(NameWords(start + next)); !begun.empty())
+                for (auto other = m_friendsByWord.lower_bound(begun);
+                     other != m_friendsByWord.end() && other->first.starts_with(begun); ++other)
+                    shared[other->second.id] += 2;
+    }
     const auto isOther = [&](int id) { return !known || known->GetRecordId() != id; };
     return std::ranges::any_of(shared,
                                [&](const auto& one) { return one.second > 1 && isOther(one.first); }) ||
@@ -188,9 +201,13 @@ std::vector<address_t> IEMailAddressManager::GetFriendsCalled(const std::string&
 // A conversation with several is called by their short names.
 bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
     std::set<std::string> friends;
-    for (const std::wstring& one : NamesIn(name))
-        if (const std::string look = LookOfName(Utf8(one)); m_shortNamesOfFriends.contains(look))
+    for (const std::wstring& one : NamesIn(name)) {
+        const std::string look = LookOfName(Utf8(one));
+        const auto known = m_shortNamesOfFriends.lower_bound(look);
+        if (!look.empty() && known != m_shortNamesOfFriends.end() &&
+            (*known == look || (IsCutOff(name) && known->starts_with(look))))
             friends.insert(look);
+    }
     return friends.size() > 1;
 }
 

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/controls/FileIcon.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -14,10 +15,6 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/ui/attachment/AttachmentDataProvider.h"
 
-#include <boost/algorithm/string.hpp>
-
-#include <algorithm>
-
 namespace Varnu::UI {
 namespace {
 
@@ -28,14 +25,8 @@ void Show(CTextView& view, const std::wstring& text, const std::wstring& tip) {
 
 // Marks that turn the writing around could make "gnp.exe" read as a picture. Behind many blanks, an ending
 // would be out of sight.
-std::wstring PlainName(const std::string& name) {
-    constexpr std::wstring_view kMarks =
-        L"\u200e\u200f\u202a\u202b\u202c\u202d\u202e\u2066\u2067\u2068\u2069";
-    std::wstring plain = Wide(name);
-    std::erase_if(plain, [&](wchar_t character) { return kMarks.find(character) != kMarks.npos; });
-    const auto areBlanks = [](wchar_t one, wchar_t next) { return one == L' ' && next == L' '; };
-    plain.erase(std::ranges::unique(plain, areBlanks).begin(), plain.end());
-    return plain;
+std::wstring NameInSight(const std::string& name) {
+    return Wide(WithoutWideBlanks(PlainName(name), 1));
 }
 
 // A stranger's invoice must not pass for a friend's, as it is opened here without its mail. The end of an
@@ -63,7 +54,7 @@ void CDownloadCenterView::SetData(const boost::shared_ptr<PluginNS::CEMailAttach
     if (!part)
         return;
     const std::string name = part->GetFileName();
-    Show(m_name, PlainName(name), PlainName(name));
+    Show(m_name, NameInSight(name), NameInSight(name));
     ShowFileIcon(m_icon, name);
     m_size.SetText(Wide(FileActionUtils::GetReadableSize(part->GetLength())));
     const auto services = part->GetContext()->AppRes();

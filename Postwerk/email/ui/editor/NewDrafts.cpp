@@ -1,6 +1,5 @@
 #include "Postwerk/email/ui/editor/NewDrafts.h"
 
-#include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/format/NameText.h"
@@ -57,18 +56,6 @@ void AddAnswered(CDraftAddressMetaInfoList& list, CEMailHeader& header, CEMailCo
         AddOthers(list, {header.GetFrom()}, context);
 }
 
-// Of a stranger's line. What stands far behind its first words would go out unseen.
-std::string WithoutWideBlanks(const std::string& line, int most) {
-    std::wstring kept;
-    int blanks = 0;
-    for (const wchar_t sign : Wide(line)) {
-        blanks = PlainName(Utf8(std::wstring(1, sign))).empty() ? blanks + 1 : 0;
-        if (blanks <= most)
-            kept += sign;
-    }
-    return Utf8(kept);
-}
-
 // Of a stranger's text. What stands far below its first lines would go out unseen.
 std::string WithoutGaps(const std::string& text) {
     constexpr int kLongest = 5; // lines that show nothing
@@ -85,9 +72,13 @@ std::string WithoutGaps(const std::string& text) {
     return boost::join(lines, "\n");
 }
 
-std::string WithPrefix(const char* prefix, const std::wstring& subject) {
-    const std::string text = CCodecConvertHelper::UnicodeToUtf8(subject);
-    return boost::istarts_with(text, prefix) ? text : prefix + text;
+// Its end would go out unseen, too, if it stood behind the edge of the field.
+std::string SubjectInSight(const std::string& subject) {
+    return WithoutWideBlanks(subject, 3);
+}
+
+std::string WithPrefix(const char* prefix, const std::string& subject) {
+    return boost::istarts_with(subject, prefix) ? subject : prefix + subject;
 }
 
 // Those that are still on the server are asked for, to be here when the mail is sent.
@@ -150,7 +141,8 @@ draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t
         to->Add(addressee);
     if (const auto header = mail ? mail->GetHeader() : nullptr) {
         draft->SetRefList(ReplyUtils::ListReferences(*mail));
-        draft->SetSubject(WithPrefix(action == draft_action_forward ? "fw:" : "re:", header->GetSubject()));
+        draft->SetSubject(WithPrefix(action == draft_action_forward ? "fw:" : "re:",
+                                     SubjectInSight(Utf8(header->GetSubject()))));
         if (action != draft_action_forward)
             AddAnswered(*to, *header, *context);
         if (action == draft_action_reply_all) {
@@ -191,7 +183,7 @@ draft_ptr ForLink(const context_ptr& context, const std::string& link) {
     for (const std::string& field : fields) {
         const std::string value = CWebURLEncoder::Decode(field.substr(field.find('=') + 1));
         if (boost::istarts_with(field, "subject=")) {
-            draft->SetSubject(WithoutWideBlanks(value, 3));
+            draft->SetSubject(SubjectInSight(value));
         } else if (const bool isTo = boost::istarts_with(field, "to=");
                    isTo || boost::istarts_with(field, "cc=")) {
             const auto list = isTo ? draft->GetTo() : draft->GetCc();
@@ -219,7 +211,7 @@ draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail) {
         draft->SetTo(to);
         draft->SetCc(cc);
         draft->SetBcc(bcc);
-        draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(header->GetSubject()));
+        draft->SetSubject(SubjectInSight(Utf8(header->GetSubject())));
     }
     const std::string text = CEMailEditContent::GetQuotableText(mail);
     draft->SetBody(text, "");

@@ -10,6 +10,11 @@ const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
 
 const HAS_NO_EDGE = /^(inline|contents|table-(row|.*-group))$/; // a row doesn't cut off a cell that goes on below
 
+const CLEAR = 'rgba(0, 0, 0, 0)';
+const COLORS = /rgba?\([^)]*\)/g;
+const NOT_ONLY_GRADIENTS = /(?<!gradient)\(|current|\bin\b/i; // but a picture, or colours that aren't named
+const MOST_COLORS = 100; // of a ground
+
 const EYE = [0.3, 0.59, 0.11]; // how much of red, green and blue it sees
 
 // As in "rgba(0, 0, 0, 0.5)". On an unknown ground, only what covers it is known.
@@ -19,6 +24,24 @@ function mix(color, ground) {
 }
 
 const differ = (one, other) => Math.hypot(...EYE.map((share, i) => Math.sqrt(share) * (one[i] - other[i]))) >= LEAST_DIFFERENCE;
+
+// The first lie on any of the others. Answers nothing where some of what shows isn't known.
+function lay(colors, grounds = [undefined]) {
+    const mixed = colors.flatMap(color => grounds.map(ground => mix(color, ground)));
+    return mixed.every(Boolean) ? mixed : undefined;
+}
+
+// All colours that an element may show behind its words.
+function groundsOf(style, around) {
+    const {backgroundColor, backgroundImage} = style, grounds = backgroundColor === CLEAR ? around : lay([backgroundColor], around);
+    if (backgroundImage === 'none')
+        return grounds;
+    const colors = backgroundImage.match(COLORS) ?? [];
+    if (style.backgroundRepeat !== 'repeat' || style.backgroundSize !== 'auto') // as a line below the words
+        colors.push(CLEAR);
+    const isKnown = !NOT_ONLY_GRADIENTS.test(backgroundImage.replace(COLORS, '')) && style.backgroundClip !== 'text';
+    return isKnown && colors.length * (grounds?.length ?? 1) <= MOST_COLORS ? lay(colors, grounds) : undefined;
+}
 
 const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: Math.min(one.right, other.right),
                                   top: Math.max(one.top, other.top), bottom: Math.min(one.bottom, other.bottom)});
@@ -75,21 +98,24 @@ function textsIn(body) {
 // Of the moment in which it is made.
 class Sight {
     #endTime = performance.now() + PATIENCE;
-    #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
+    // By element: the grounds, how much shines through, and the room that cuts off what is beyond.
+    #places = new Map;
 
     // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
     // can scroll to those at the top, or at the side that it reads from.
     constructor(body, pullsOut) {
         const root = body.parentElement, {left, top} = body.getBoundingClientRect(); // the body may be shrunk, and its words with it
         const room = pullsOut && {left: root.dir === 'rtl' ? -Infinity : left, right: Infinity, top, bottom: Infinity};
-        this.#places.set(body, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room});
+        this.#places.set(body, {grounds: lay([getComputedStyle(root).backgroundColor]), opacity: 1, room});
     }
 
     // As pairs of offsets.
     unseenPartsOf(text) {
         const element = text.parentElement, {fontSize, color, textShadow} = getComputedStyle(element);
-        const {ground, opacity, room} = this.#placeOf(element);
-        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY || (ground && textShadow === 'none' && !differ(mix(color, ground), ground)))
+        const {grounds, opacity, room} = this.#placeOf(element);
+        const isLost = ink => grounds.every(ground => !differ(mix(ink, ground), ground));
+        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY ||
+            (grounds && isLost(color) && (textShadow.match(COLORS)?.every(isLost) ?? textShadow === 'none')))
             return [[0, text.length]];
         return room ? partsBeyond(room, text, parseFloat(fontSize), this.#endTime) : [];
     }
@@ -103,7 +129,7 @@ class Sight {
         const cutsOff = style.overflow !== 'visible' && !HAS_NO_EDGE.test(style.display) && !element.hasAttribute('data-quoted');
         const box = cutsOff && element.getBoundingClientRect();
         const place = {
-            ground: style.backgroundImage === 'none' ? mix(style.backgroundColor, around.ground) : undefined,
+            grounds: groundsOf(style, around.grounds),
             opacity: around.opacity * style.opacity,
             room: box ? withWhatScrolls(around.room ? overlap(box, around.room) : box, element, style) : around.room,
         };

@@ -1397,6 +1397,8 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
                                           "color:rgba(0,0,0,0)",
                                           "opacity:0",
                                           "opacity:.3;color:#eee",
+                                          "color:#fff;background:linear-gradient(#fff,#fefefe)",
+                                          "color:#fff;text-shadow:0 0 2px #fff",
                                           "font-size:1px",
                                           box + "1px",
                                           box + "20px;text-indent:99px",
@@ -1406,7 +1408,13 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
         seen{"color:#aaa",
              "color:#fff;background:#000",
              "color:#fff;background:linear-gradient(#000,#111)",
+             "color:#fff;background:linear-gradient(#fff,#000)",
+             "color:#fff;background:linear-gradient(transparent,#0008)",
+             "color:#fff;background:url(data:,),linear-gradient(#fff,#fff)",
+             "background:linear-gradient(#000,#000) 0 100%/100% 1px no-repeat",
+             "color:transparent;background:linear-gradient(#00f,#00f);-webkit-background-clip:text",
              "color:transparent;text-shadow:0 0 #000",
+             "color:#fff;text-shadow:0 0 2px #fff,0 0 2px #000",
              box + "9px",
              window + "90px;text-indent:199px",
              window + "90px;height:25px;line-height:200px"};
@@ -1419,10 +1427,10 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
     const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";
-    ASSERT_TRUE(pane.page.Becomes(words, "18"));
+    ASSERT_TRUE(pane.page.Becomes(words, "26"));
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected));
-    EXPECT_TRUE(pane.page.Becomes(words, "18")) << "it may be a way to show them later";
+    EXPECT_TRUE(pane.page.Becomes(words, "26")) << "it may be a way to show them later";
 }
 
 // Of an account's number, a box can cut off the first digits.

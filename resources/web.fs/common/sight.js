@@ -50,7 +50,7 @@ const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bo
 
 // Pairs of offsets. Only where an edge runs through a text, its letters are looked at. When the time is up the others count as
 // seen: nobody takes so many for a number.
-function partsBeyond(room, text, fontSize, endTime) {
+function partsBeyond(room, text, length, fontSize, endTime) {
     const range = text.ownerDocument.createRange(), parts = [];
     const look = (start, end) => {
         range.setStart(text, start);
@@ -71,8 +71,31 @@ function partsBeyond(room, text, fontSize, endTime) {
             look(middle, end);
         }
     };
-    look(0, text.length);
+    look(0, length);
     return parts;
+}
+
+// How many of a text's letters the ground of a later word leaves in sight.
+function lengthBefore(cover, text, endTime) {
+    const range = text.ownerDocument.createRange();
+    range.selectNodeContents(text);
+    if (!hasRoom(overlap(range.getBoundingClientRect(), cover)))
+        return text.length;
+    let length = text.length;
+    for (let end = length, start; end && performance.now() < endTime; end = start) {
+        start = end - 1;
+        while (start && BELONGS_TO_LETTER.test(text.data[start]))
+            --start;
+        if (!text.data.slice(start, end).trim())
+            continue;
+        range.setStart(text, start);
+        range.setEnd(text, end);
+        const box = range.getBoundingClientRect(), {left, right, top, bottom} = overlap(box, cover);
+        if (right - left < box.width * (1 - LEAST_PART) || bottom - top < box.height * (1 - LEAST_PART))
+            break;
+        length = start;
+    }
+    return length;
 }
 
 // Who copies a wide table means its last columns, too. In a smaller window, nobody would look for more.
@@ -98,8 +121,9 @@ function textsIn(body) {
 // Of the moment in which it is made.
 class Sight {
     #endTime = performance.now() + PATIENCE;
-    // By element: the grounds, how much shines through, and the room that cuts off what is beyond.
+    // By element: the grounds, how much shines through, the room that cuts off what is beyond, and whether it covers others.
     #places = new Map;
+    #lengths = new Map; // of texts whose end is covered
 
     // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
     // can scroll to those at the top, or at the side that it reads from.
@@ -109,15 +133,32 @@ class Sight {
         this.#places.set(body, {grounds: lay([getComputedStyle(root).backgroundColor]), opacity: 1, room});
     }
 
+    // In a line, each word is painted over the ones before it.
+    findCovered(texts) {
+        texts.forEach((text, i) => {
+            for (let element = text.parentElement; i && !element.contains(texts[i - 1]); element = element.parentElement) {
+                const cover = this.#placeOf(element).covers && element.getClientRects()[0];
+                for (let before = i; cover && before--;) {
+                    const length = lengthBefore(cover, texts[before], this.#endTime);
+                    if (length < texts[before].length)
+                        this.#lengths.set(texts[before], Math.min(length, this.#lengths.get(texts[before]) ?? length));
+                    if (length)
+                        break;
+                }
+            }
+        });
+    }
+
     // As pairs of offsets.
     unseenPartsOf(text) {
         const element = text.parentElement, {fontSize, color, textShadow} = getComputedStyle(element);
-        const {grounds, opacity, room} = this.#placeOf(element);
+        const {grounds, opacity, room} = this.#placeOf(element), length = this.#lengths.get(text) ?? text.length;
         const isLost = ink => grounds.every(ground => !differ(mix(ink, ground), ground));
-        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY ||
+        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY || !length ||
             (grounds && isLost(color) && (textShadow.match(COLORS)?.every(isLost) ?? textShadow === 'none')))
             return [[0, text.length]];
-        return room ? partsBeyond(room, text, parseFloat(fontSize), this.#endTime) : [];
+        const parts = room ? partsBeyond(room, text, length, parseFloat(fontSize), this.#endTime) : [];
+        return length < text.length ? [...parts, [length, text.length]] : parts;
     }
 
     #placeOf(element) {
@@ -132,6 +173,8 @@ class Sight {
             grounds: groundsOf(style, around.grounds),
             opacity: around.opacity * style.opacity,
             room: box ? withWhatScrolls(around.room ? overlap(box, around.room) : box, element, style) : around.room,
+            covers: style.display.startsWith('inline') && style.visibility === 'visible' && style.opacity === '1' &&
+                !!groundsOf(style),
         };
         this.#places.set(element, place);
         return place;
@@ -161,7 +204,9 @@ function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
     bringBack(); // what the person does comes before any timer
     holdBackSubstitutes(body, selection, isMeant);
     const sight = new Sight(body, pullsOut), marked = endsOf(selection);
-    const unseen = textsIn(body).filter(text => selection.containsNode(text, true) && isMeant(text))
+    const texts = textsIn(body), taken = texts.filter(text => selection.containsNode(text, true) && isMeant(text));
+    sight.findCovered(texts.slice(texts.indexOf(taken[0]), texts.indexOf(taken.at(-1)) + 2)); // the next may cover the last
+    const unseen = taken
         .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
     if (!unseen.length)
         return false;

@@ -1479,6 +1479,29 @@ TEST_F(MailBody, IsCopiedWithoutTheTextThatStandsForAPicture) {
     EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('img').alt", "99"));
 }
 
+TEST_F(MailBody, IsCopiedWithoutTheLettersThatTheNextWordCovers) {
+    const std::pair<const char*, const char*> cases[]{
+        {"12<b style=\"margin-left:-1ch;background:#fff\">3</b>", "13"},
+        {"1<i>2</i><i>3</i> <b style=\"display:inline-block;margin-left:-3ch;background:#fff\">456</b>",
+         "1 456"},
+        {"12<b style=\"margin-left:-1ch\"><i style=\"background:#fff\">3</i></b>", "13"},
+        {"12<b style=\"margin-left:-1ch\">3</b>", "123"},
+        {"12<b style=\"margin-left:-2px;background:#ff0\">3</b>", "123"},
+        {"12<b style=\"margin-left:-1ch;background:#ff02\">3</b>", "123"},
+        {"12<br><b style=\"background:#ff0\">3</b>", "12\n3"},
+    };
+    std::string html, expected;
+    for (const auto& [words, seen] : cases) {
+        html += std::string("<div>") + words + "</div>";
+        expected += std::string(seen) + "\n";
+    }
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<div style=\"font:16px/20px monospace\">" + html + "</div>")));
+    CopyIntoReply(pane.page, "frames()[0].querySelector('div')");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + '\\n'", expected))
+        << pane.page.Eval("$('textarea').value");
+}
+
 // Neither a row nor a word has an edge of its own.
 TEST_F(MailBody, IsCopiedWithWhatOnlySeemsToBeCutOff) {
     const std::string row = "<tr style=\"overflow:hidden\"><td>2</td></tr>";

@@ -188,10 +188,12 @@ let bringBack = () => {};
 // The engine copies the text that stands for a picture, too. Mails write emoji so, but also what nobody sees.
 const EMOJI = /^[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\u{e0020}-\u{e007f}\u200d\ufe0f]+$/u;
 
+const substitutesIn = place => [...place.querySelectorAll('img[alt]')].filter(({alt}) => alt && !EMOJI.test(alt));
+
 function holdBackSubstitutes(body, selection, isMeant) {
-    for (const picture of body.querySelectorAll('img[alt]')) {
+    for (const picture of substitutesIn(body)) {
         const words = picture.alt;
-        if (!selection.containsNode(picture, true) || !isMeant(picture) || EMOJI.test(words))
+        if (!selection.containsNode(picture, true) || !isMeant(picture))
             continue;
         picture.removeAttribute('alt');
         setTimeout(() => { picture.alt = words; });

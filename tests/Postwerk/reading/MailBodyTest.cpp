@@ -1294,6 +1294,23 @@ TEST_F(MailBody, IsMarkedAndDraggedAsFarAsItIsInSight) {
     EXPECT_TRUE(pane.page.Becomes(shown, "DE9912,DE9912"));
 }
 
+// As the engine has written it.
+TEST_F(MailBody, IsDraggedWithoutTheTextThatStandsForAPicture) {
+    const std::string picture = "\" src=\"data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=\">";
+    const std::string html = "<p>DE12<img alt=\"99" + picture + "34<img alt=\"\U0001f44d" + picture + "</p>";
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html(html)));
+    const std::string dragged = pane.page.Eval(
+        "(paragraph => { const dataTransfer = new DataTransfer; "
+        "frames()[0].getSelection().selectAllChildren(paragraph); "
+        "dataTransfer.setData('text/plain', 'DE129934\U0001f44d'); dataTransfer.setData('text/html', '" +
+        html +
+        "'); paragraph.dispatchEvent(new DragEvent('dragstart', {dataTransfer, bubbles: true})); "
+        "return dataTransfer.getData('text/plain') + dataTransfer.getData('text/html'); "
+        "})(frames()[0].querySelector('p'))");
+    EXPECT_EQ(dragged, "DE1234\U0001f44d" + boost::replace_all_copy(html, " alt=\"99\"", ""));
+}
+
 // In a new mail, a subject stood on a black bar.
 TEST_F(MailBody, HasAHeadThatIsTakenAwayAsPlainWords) {
     const Pane pane(account.Context());

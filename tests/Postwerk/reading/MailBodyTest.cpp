@@ -1218,11 +1218,15 @@ TEST_F(MailBody, IsMarkedAlsoWhenTheKeyboardIsBesideIt) {
 // The frame begins where its letters do.
 TEST_F(MailBody, IsMarkedByTheMouseFromBesideItsLines) {
     const Pane pane(account.Context());
-    pane.ShowMail(Add(Html("<p>one</p><p>its words</p><p><a href=\"https://example.org/\">three</a></p>")));
+    pane.ShowMail(Add(Html("<p>one</p><p>its <i style=\"opacity:0\">9</i>words</p>"
+                           "<p><a href=\"https://example.org/\">three</a></p>")));
+    pane.page.Eval("frames()[0].addEventListener('mouseup', () => { window.marked = "
+                   "String(frames()[0].getSelection()); })");
     const auto end = pane.page.PlaceOf("frames()[0].querySelectorAll('p')[1]");
     const int beside = pane.page.PlaceOf("$('.avatar')").x;
     Drag(pane.window.Get(), {beside, end.y}, end);
-    EXPECT_TRUE(pane.page.Becomes("frames()[0].getSelection().toString()", "its words"));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].getSelection().toString()", "its 9words"));
+    EXPECT_EQ(pane.page.Eval("window.marked"), "its words") << "for the middle button";
     const Opened opened;
     pane.page.Click("frames()[0].links[0]");
     EXPECT_TRUE(WaitFor([&] { return !opened.all.empty(); })) << "the mouse reaches the mail again";

@@ -89,14 +89,34 @@ function dragAsOnPaper(body, data) {
         data.setData('text/html', words.replaceAll(pale, `color: ${body.parentElement.style.getPropertyValue('--paper_text')}`));
 }
 
+function withoutSubstitutes(html) {
+    const copy = el('template', {innerHTML: html}); // it loads nothing
+    substitutesIn(copy.content).forEach(picture => picture.removeAttribute('alt'));
+    return copy.innerHTML;
+}
+
+// As the engine writes them, but the selection itself names no picture, and so no emoji that is one.
+function wordsWithEmoji(body, selection) {
+    const emoji = [...body.querySelectorAll('img[alt]')].filter(picture => EMOJI.test(picture.alt) && selection.containsNode(picture));
+    const texts = emoji.map(picture => picture.parentNode.insertBefore(new Text(picture.alt), picture));
+    const words = String(selection).replaceAll('\xa0', ' ');
+    texts.forEach(text => text.remove());
+    return words;
+}
+
 // The engine has written all of it, and only it can write the styles.
 function dragAsSeen(body, selection, pullsOut, data) {
     const marked = String(selection);
+    const hasSubstitutes = substitutesIn(body).some(picture => selection.containsNode(picture, true));
     markSeen(body, selection, pullsOut);
-    if (String(selection) === marked)
+    const isWhole = String(selection) === marked;
+    if (isWhole && !hasSubstitutes)
         return;
+    const html = isWhole && withoutSubstitutes(data.getData('text/html'));
     data.clearData('text/html');
-    data.setData('text/plain', selection);
+    if (html)
+        data.setData('text/html', html);
+    data.setData('text/plain', wordsWithEmoji(body, selection));
 }
 
 export function watchCopying(frame, body, {pullsOut}) {

@@ -31,7 +31,10 @@ function markFrom(frame, event) {
         frame.style.pointerEvents = '';
         drag.abort();
     };
-    addEventListener('mouseup', end, {signal: drag.signal});
+    addEventListener('mouseup', () => {
+        end();
+        member(frame.contentDocument, 'body').dispatchEvent(new MouseEvent('mouseup', {bubbles: true})); // as if it had ended there
+    }, {signal: drag.signal});
     addEventListener('mousemove', event => {
         if (!(event.buttons & 1)) // it was let go elsewhere
             return end();

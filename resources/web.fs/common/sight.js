@@ -10,6 +10,11 @@ const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
 
 const HAS_NO_EDGE = /^(inline|contents|table-(row|.*-group))$/; // a row doesn't cut off a cell that goes on below
 
+const CLEAR = 'rgba(0, 0, 0, 0)';
+const COLORS = /rgba?\([^)]*\)/g;
+const NOT_ONLY_GRADIENTS = /(?<!gradient)\(|current|\bin\b/i; // but a picture, or colours that aren't named
+const MOST_COLORS = 100; // of a ground
+
 const EYE = [0.3, 0.59, 0.11]; // how much of red, green and blue it sees
 
 // As in "rgba(0, 0, 0, 0.5)". On an unknown ground, only what covers it is known.
@@ -20,6 +25,24 @@ function mix(color, ground) {
 
 const differ = (one, other) => Math.hypot(...EYE.map((share, i) => Math.sqrt(share) * (one[i] - other[i]))) >= LEAST_DIFFERENCE;
 
+// The first lie on any of the others. Answers nothing where some of what shows isn't known.
+function lay(colors, grounds = [undefined]) {
+    const mixed = colors.flatMap(color => grounds.map(ground => mix(color, ground)));
+    return mixed.every(Boolean) ? mixed : undefined;
+}
+
+// All colours that an element may show behind its words.
+function groundsOf(style, around) {
+    const {backgroundColor, backgroundImage} = style, grounds = backgroundColor === CLEAR ? around : lay([backgroundColor], around);
+    if (backgroundImage === 'none')
+        return grounds;
+    const colors = backgroundImage.match(COLORS) ?? [];
+    if (style.backgroundRepeat !== 'repeat' || style.backgroundSize !== 'auto') // as a line below the words
+        colors.push(CLEAR);
+    const isKnown = !NOT_ONLY_GRADIENTS.test(backgroundImage.replace(COLORS, '')) && style.backgroundClip !== 'text';
+    return isKnown && colors.length * (grounds?.length ?? 1) <= MOST_COLORS ? lay(colors, grounds) : undefined;
+}
+
 const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: Math.min(one.right, other.right),
                                   top: Math.max(one.top, other.top), bottom: Math.min(one.bottom, other.bottom)});
 
@@ -27,7 +50,7 @@ const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bo
 
 // Pairs of offsets. Only where an edge runs through a text, its letters are looked at. When the time is up the others count as
 // seen: nobody takes so many for a number.
-function partsBeyond(room, text, fontSize, endTime) {
+function partsBeyond(room, text, length, fontSize, endTime) {
     const range = text.ownerDocument.createRange(), parts = [];
     const look = (start, end) => {
         range.setStart(text, start);
@@ -48,8 +71,31 @@ function partsBeyond(room, text, fontSize, endTime) {
             look(middle, end);
         }
     };
-    look(0, text.length);
+    look(0, length);
     return parts;
+}
+
+// How many of a text's letters the ground of a later word leaves in sight.
+function lengthBefore(cover, text, endTime) {
+    const range = text.ownerDocument.createRange();
+    range.selectNodeContents(text);
+    if (!hasRoom(overlap(range.getBoundingClientRect(), cover)))
+        return text.length;
+    let length = text.length;
+    for (let end = length, start; end && performance.now() < endTime; end = start) {
+        start = end - 1;
+        while (start && BELONGS_TO_LETTER.test(text.data[start]))
+            --start;
+        if (!text.data.slice(start, end).trim())
+            continue;
+        range.setStart(text, start);
+        range.setEnd(text, end);
+        const box = range.getBoundingClientRect(), {left, right, top, bottom} = overlap(box, cover);
+        if (right - left < box.width * (1 - LEAST_PART) || bottom - top < box.height * (1 - LEAST_PART))
+            break;
+        length = start;
+    }
+    return length;
 }
 
 // Who copies a wide table means its last columns, too. In a smaller window, nobody would look for more.
@@ -75,23 +121,44 @@ function textsIn(body) {
 // Of the moment in which it is made.
 class Sight {
     #endTime = performance.now() + PATIENCE;
-    #places = new Map; // by element: the ground, how much shines through, and the room that cuts off what is beyond
+    // By element: the grounds, how much shines through, the room that cuts off what is beyond, and whether it covers others.
+    #places = new Map;
+    #lengths = new Map; // of texts whose end is covered
 
     // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
     // can scroll to those at the top, or at the side that it reads from.
     constructor(body, pullsOut) {
         const root = body.parentElement, {left, top} = body.getBoundingClientRect(); // the body may be shrunk, and its words with it
         const room = pullsOut && {left: root.dir === 'rtl' ? -Infinity : left, right: Infinity, top, bottom: Infinity};
-        this.#places.set(body, {ground: mix(getComputedStyle(root).backgroundColor), opacity: 1, room});
+        this.#places.set(body, {grounds: lay([getComputedStyle(root).backgroundColor]), opacity: 1, room});
+    }
+
+    // In a line, each word is painted over the ones before it.
+    findCovered(texts) {
+        texts.forEach((text, i) => {
+            for (let element = text.parentElement; i && !element.contains(texts[i - 1]); element = element.parentElement) {
+                const cover = this.#placeOf(element).covers && element.getClientRects()[0];
+                for (let before = i; cover && before--;) {
+                    const length = lengthBefore(cover, texts[before], this.#endTime);
+                    if (length < texts[before].length)
+                        this.#lengths.set(texts[before], Math.min(length, this.#lengths.get(texts[before]) ?? length));
+                    if (length)
+                        break;
+                }
+            }
+        });
     }
 
     // As pairs of offsets.
     unseenPartsOf(text) {
         const element = text.parentElement, {fontSize, color, textShadow} = getComputedStyle(element);
-        const {ground, opacity, room} = this.#placeOf(element);
-        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY || (ground && textShadow === 'none' && !differ(mix(color, ground), ground)))
+        const {grounds, opacity, room} = this.#placeOf(element), length = this.#lengths.get(text) ?? text.length;
+        const isLost = ink => grounds.every(ground => !differ(mix(ink, ground), ground));
+        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY || !length ||
+            (grounds && isLost(color) && (textShadow.match(COLORS)?.every(isLost) ?? textShadow === 'none')))
             return [[0, text.length]];
-        return room ? partsBeyond(room, text, parseFloat(fontSize), this.#endTime) : [];
+        const parts = room ? partsBeyond(room, text, length, parseFloat(fontSize), this.#endTime) : [];
+        return length < text.length ? [...parts, [length, text.length]] : parts;
     }
 
     #placeOf(element) {
@@ -103,9 +170,11 @@ class Sight {
         const cutsOff = style.overflow !== 'visible' && !HAS_NO_EDGE.test(style.display) && !element.hasAttribute('data-quoted');
         const box = cutsOff && element.getBoundingClientRect();
         const place = {
-            ground: style.backgroundImage === 'none' ? mix(style.backgroundColor, around.ground) : undefined,
+            grounds: groundsOf(style, around.grounds),
             opacity: around.opacity * style.opacity,
             room: box ? withWhatScrolls(around.room ? overlap(box, around.room) : box, element, style) : around.room,
+            covers: style.display.startsWith('inline') && style.visibility === 'visible' && style.opacity === '1' &&
+                !!groundsOf(style),
         };
         this.#places.set(element, place);
         return place;
@@ -119,10 +188,12 @@ let bringBack = () => {};
 // The engine copies the text that stands for a picture, too. Mails write emoji so, but also what nobody sees.
 const EMOJI = /^[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\u{e0020}-\u{e007f}\u200d\ufe0f]+$/u;
 
+const substitutesIn = place => [...place.querySelectorAll('img[alt]')].filter(({alt}) => alt && !EMOJI.test(alt));
+
 function holdBackSubstitutes(body, selection, isMeant) {
-    for (const picture of body.querySelectorAll('img[alt]')) {
+    for (const picture of substitutesIn(body)) {
         const words = picture.alt;
-        if (!selection.containsNode(picture, true) || !isMeant(picture) || EMOJI.test(words))
+        if (!selection.containsNode(picture, true) || !isMeant(picture))
             continue;
         picture.removeAttribute('alt');
         setTimeout(() => { picture.alt = words; });
@@ -135,7 +206,9 @@ function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
     bringBack(); // what the person does comes before any timer
     holdBackSubstitutes(body, selection, isMeant);
     const sight = new Sight(body, pullsOut), marked = endsOf(selection);
-    const unseen = textsIn(body).filter(text => selection.containsNode(text, true) && isMeant(text))
+    const texts = textsIn(body), taken = texts.filter(text => selection.containsNode(text, true) && isMeant(text));
+    sight.findCovered(texts.slice(texts.indexOf(taken[0]), texts.indexOf(taken.at(-1)) + 2)); // the next may cover the last
+    const unseen = taken
         .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
     if (!unseen.length)
         return false;

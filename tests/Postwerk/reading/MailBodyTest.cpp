@@ -1218,11 +1218,15 @@ TEST_F(MailBody, IsMarkedAlsoWhenTheKeyboardIsBesideIt) {
 // The frame begins where its letters do.
 TEST_F(MailBody, IsMarkedByTheMouseFromBesideItsLines) {
     const Pane pane(account.Context());
-    pane.ShowMail(Add(Html("<p>one</p><p>its words</p><p><a href=\"https://example.org/\">three</a></p>")));
+    pane.ShowMail(Add(Html("<p>one</p><p>its <i style=\"opacity:0\">9</i>words</p>"
+                           "<p><a href=\"https://example.org/\">three</a></p>")));
+    pane.page.Eval("frames()[0].addEventListener('mouseup', () => { window.marked = "
+                   "String(frames()[0].getSelection()); })");
     const auto end = pane.page.PlaceOf("frames()[0].querySelectorAll('p')[1]");
     const int beside = pane.page.PlaceOf("$('.avatar')").x;
     Drag(pane.window.Get(), {beside, end.y}, end);
-    EXPECT_TRUE(pane.page.Becomes("frames()[0].getSelection().toString()", "its words"));
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].getSelection().toString()", "its 9words"));
+    EXPECT_EQ(pane.page.Eval("window.marked"), "its words") << "for the middle button";
     const Opened opened;
     pane.page.Click("frames()[0].links[0]");
     EXPECT_TRUE(WaitFor([&] { return !opened.all.empty(); })) << "the mouse reaches the mail again";
@@ -1292,6 +1296,23 @@ TEST_F(MailBody, IsMarkedAndDraggedAsFarAsItIsInSight) {
                              "{bubbles: true})); return String(selection); }); })()"),
               "DE12,DE12");
     EXPECT_TRUE(pane.page.Becomes(shown, "DE9912,DE9912"));
+}
+
+// As the engine has written it.
+TEST_F(MailBody, IsDraggedWithoutTheTextThatStandsForAPicture) {
+    const std::string picture = "\" src=\"data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=\">";
+    const std::string html = "<p>DE12<img alt=\"99" + picture + "34<img alt=\"\U0001f44d" + picture + "</p>";
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html(html)));
+    const std::string dragged = pane.page.Eval(
+        "(paragraph => { const dataTransfer = new DataTransfer; "
+        "frames()[0].getSelection().selectAllChildren(paragraph); "
+        "dataTransfer.setData('text/plain', 'DE129934\U0001f44d'); dataTransfer.setData('text/html', '" +
+        html +
+        "'); paragraph.dispatchEvent(new DragEvent('dragstart', {dataTransfer, bubbles: true})); "
+        "return dataTransfer.getData('text/plain') + dataTransfer.getData('text/html'); "
+        "})(frames()[0].querySelector('p'))");
+    EXPECT_EQ(dragged, "DE1234\U0001f44d" + boost::replace_all_copy(html, " alt=\"99\"", ""));
 }
 
 // In a new mail, a subject stood on a black bar.
@@ -1397,6 +1418,8 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
                                           "color:rgba(0,0,0,0)",
                                           "opacity:0",
                                           "opacity:.3;color:#eee",
+                                          "color:#fff;background:linear-gradient(#fff,#fefefe)",
+                                          "color:#fff;text-shadow:0 0 2px #fff",
                                           "font-size:1px",
                                           box + "1px",
                                           box + "20px;text-indent:99px",
@@ -1406,7 +1429,13 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
         seen{"color:#aaa",
              "color:#fff;background:#000",
              "color:#fff;background:linear-gradient(#000,#111)",
+             "color:#fff;background:linear-gradient(#fff,#000)",
+             "color:#fff;background:linear-gradient(transparent,#0008)",
+             "color:#fff;background:url(data:,),linear-gradient(#fff,#fff)",
+             "background:linear-gradient(#000,#000) 0 100%/100% 1px no-repeat",
+             "color:transparent;background:linear-gradient(#00f,#00f);-webkit-background-clip:text",
              "color:transparent;text-shadow:0 0 #000",
+             "color:#fff;text-shadow:0 0 2px #fff,0 0 2px #000",
              box + "9px",
              window + "90px;text-indent:199px",
              window + "90px;height:25px;line-height:200px"};
@@ -1419,10 +1448,10 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
     const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";
-    ASSERT_TRUE(pane.page.Becomes(words, "18"));
+    ASSERT_TRUE(pane.page.Becomes(words, "26"));
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected));
-    EXPECT_TRUE(pane.page.Becomes(words, "18")) << "it may be a way to show them later";
+    EXPECT_TRUE(pane.page.Becomes(words, "26")) << "it may be a way to show them later";
 }
 
 // Of an account's number, a box can cut off the first digits.
@@ -1469,6 +1498,29 @@ TEST_F(MailBody, IsCopiedWithoutTheTextThatStandsForAPicture) {
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "DE1234\U0001f44d"));
     EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('img').alt", "99"));
+}
+
+TEST_F(MailBody, IsCopiedWithoutTheLettersThatTheNextWordCovers) {
+    const std::pair<const char*, const char*> cases[]{
+        {"12<b style=\"margin-left:-1ch;background:#fff\">3</b>", "13"},
+        {"1<i>2</i><i>3</i> <b style=\"display:inline-block;margin-left:-3ch;background:#fff\">456</b>",
+         "1 456"},
+        {"12<b style=\"margin-left:-1ch\"><i style=\"background:#fff\">3</i></b>", "13"},
+        {"12<b style=\"margin-left:-1ch\">3</b>", "123"},
+        {"12<b style=\"margin-left:-2px;background:#ff0\">3</b>", "123"},
+        {"12<b style=\"margin-left:-1ch;background:#ff02\">3</b>", "123"},
+        {"12<br><b style=\"background:#ff0\">3</b>", "12\n3"},
+    };
+    std::string html, expected;
+    for (const auto& [words, seen] : cases) {
+        html += std::string("<div>") + words + "</div>";
+        expected += std::string(seen) + "\n";
+    }
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<div style=\"font:16px/20px monospace\">" + html + "</div>")));
+    CopyIntoReply(pane.page, "frames()[0].querySelector('div')");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + '\\n'", expected))
+        << pane.page.Eval("$('textarea').value");
 }
 
 // Neither a row nor a word has an edge of its own.

@@ -195,6 +195,7 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"Photos.vv", "[virt-viewer]\nfullscreen=1"},
                                          {"Voice message", "[virt-viewer]\nfullscreen=1"},
                                          {"Levels.m", "% Levels\nsystem('x')"},
+                                         {"Results.bin", "unix('x')"}, // a script, to a mathematics program
                                          {"Quiz.love", "PK\3\4"},
                                          {"Update.deb", "!<arch>\ndebian-binary"},
                                          {"Update.flatpakref", "[Flatpak Ref]\nUrl=https://evil.example"},
@@ -207,10 +208,10 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (int part = 2; part <= 24; ++part)
+    for (int part = 2; part <= 25; ++part)
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 23; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 24; }));
     EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);

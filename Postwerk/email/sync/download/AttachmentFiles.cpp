@@ -37,10 +37,11 @@ std::string Shortened(const std::string& text, std::size_t length) {
 }
 
 const std::set<std::string> kPrograms{
-    ".desktop",    ".kdelnk",      ".exe",      ".msi",     ".com",    ".bat",  ".cmd", ".scr", ".pif",
-    ".lnk",        ".jar",         ".jnlp",     ".vbs",     ".vbe",    ".wsf",  ".wsh", ".hta", ".msp",
-    ".reg",        ".apk",         ".appimage", ".remmina", ".rdp",    ".rdpx", ".vnc", ".vv",  ".ica",
-    ".m",          ".sce",         ".sci",      ".love",    ".pd",     ".xpra", ".deb", ".rpm", ".flatpak",
+    ".desktop",    ".kdelnk",      ".exe",      ".msi",     ".com",    ".bat",  ".cmd", ".scr",  ".pif",
+    ".lnk",        ".jar",         ".jnlp",     ".vbs",     ".vbe",    ".wsf",  ".wsh", ".hta",  ".msp",
+    ".reg",        ".apk",         ".appimage", ".remmina", ".rdp",    ".rdpx", ".vnc", ".vv",   ".ica",
+    ".m",          ".sce",         ".sci",      ".bin",     ".tst",    ".dem",  ".cos", ".cosf", ".sod",
+    ".xcos",       ".zcos",        ".grc",      ".love",    ".pd",     ".xpra", ".deb", ".rpm",  ".flatpak",
     ".flatpakref", ".flatpakrepo", ".udeb",     ".snap",    ".xdgapp", ".oxt",  ".xpi", ".ymp"};
 
 // Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics

@@ -12,7 +12,8 @@ namespace Varnu {
 
 bool IsAddress(const std::wstring& text) {
     static const boost::wregex pattern(LR"(^\w+.*@\w+[_\-\.\w]*\.\w+$)");
-    return Patterns::MatchesWhole(text, pattern);
+    constexpr std::size_t kLongest = 320; // the pattern takes minutes over a million letters
+    return text.size() <= kLongest && Patterns::MatchesWhole(text, pattern);
 }
 
 bool IsAddress(const std::string& text) {

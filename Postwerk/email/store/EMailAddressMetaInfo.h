@@ -8,6 +8,9 @@
 namespace Varnu::PluginNS {
 namespace EMailNS {
 
+// Stands for the address of a sender who has none.
+constexpr char kNoAddress[] = "\"\"";
+
 // An address and its display name, as the sender column of a mail holds them. Bytes that can't be read give
 // an empty one.
 class EMailAddressMetaInfo {

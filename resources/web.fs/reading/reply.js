@@ -6,6 +6,7 @@ import {quoteOf} from './quote.js';
 
 const MOST = 1000; // recipients
 const LONGEST = 48; // letters of an address
+const NO_ADDRESS = '""'; // of a sender who has none
 const KEEPING = 300; // milliseconds between two reports of what is being typed
 
 function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent, person}) {
@@ -17,7 +18,7 @@ function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent, p
     // A form on one's own website writes to oneself in one's own name, and names the visitor for answers.
     const isSent = isOwn && ![...to, ...cc].some(({address}) => isSame(address, me));
     const all = correspondent.length ? correspondent : [...isSent ? [] : answered, ...isOwn || !isCorrespondent ? [...to, ...cc] : []];
-    const known = new Set(['', me.toLowerCase()]);
+    const known = new Set(['', NO_ADDRESS, me.toLowerCase()]);
     const others = all.filter(({address}) => known.size < known.add(address.toLowerCase()).size);
     // Who writes to thousands gets the answer alone.
     return (others.length > MOST ? answered : others.length ? others : [from])

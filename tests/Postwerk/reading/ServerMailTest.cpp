@@ -134,6 +134,8 @@ TEST(ServerMail, AnAnswerGoesToWhomItsHeadersName) {
         {"From: ben@x.test\r\nTo: undisclosed-recipients:;\r\n", "ben@x.test", "ben@x.test"},
         {"Resent-From: cleo@x.test\r\nResent-To: whom@x.test\r\nFrom: ben@x.test\r\nTo: dan@x.test\r\n",
          "ben@x.test", "ben@x.test dan@x.test"},
+        {"From: Ben <\"\">\r\nTo: whom@x.test\r\n", "", ""},
+        {"From: Ben:;\r\nTo: whom@x.test, dan@x.test\r\n", "", "dan@x.test"},
         {"From: Whom@x.test\r\nTo: ben@x.test\r\nCc: cleo@x.test\r\nBcc: boss@x.test\r\n", "",
          "ben@x.test cleo@x.test"},
     };

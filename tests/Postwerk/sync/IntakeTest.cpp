@@ -8,6 +8,7 @@
 #include "platform/viewkit/Testing.h"
 #include "tests/Postwerk/sync/WriterFixture.h"
 #include "tests/support/ProcessorTime.h"
+#include "tests/support/Repeat.h"
 
 #include <numeric>
 #include <random>
@@ -51,7 +52,7 @@ TEST_F(Intake, FillsAMailsColumns) {
                      .references = {"a", "b"},
                      .header = {{"subject", " Two\r\n lines\t"},
                                 {"date", -5},
-                                {"from", Address("\"Ann@Example.ORG\"", " 'Ann' ")}}},
+                                {"from", Address(" Ann@Example.ORG", " 'Ann' ")}}},
                     {.uid = 8, .header = {{"date", 1000}}, .record = {{"serverdate", 0}}},
                     {.uid = 9, .record = {{"header", Json()}}}});
     EXPECT_THAT(
@@ -66,10 +67,36 @@ TEST_F(Intake, FillsAMailsColumns) {
 
 // Without the first one, no answer can be sent there.
 TEST_F(Intake, KeepsTheQuotationMarksThatBelongToAnAddress) {
-    Store(m_inbox, {{.uid = 1, .header = {{"from", Address("\"Ann Eve\"@example.org")}}},
-                    {.uid = 2, .header = {{"from", Address("\"bob@example.org\"")}}}});
-    EXPECT_THAT(Sql("select m_address from emailPureAddressBean_t where m_refcount > 0 order by 1"),
+    Store(m_inbox, {{.uid = 1, .header = {{"to", Json::array{Address("\"Ann Eve\"@example.org")}}}},
+                    {.uid = 2, .header = {{"to", Json::array{Address("\"bob@example.org\"")}}}}});
+    EXPECT_THAT(Sql("select m_address from emailPureAddressBean_t where m_recvcount > 0 order by 1"),
                 ElementsAre("\"ann eve\"@example.org", "bob@example.org"));
+}
+
+// Only the server of the true address could tell that it is forged, and nobody asks that one for
+// "example.org'".
+TEST_F(Intake, TakesNoSenderForAnother) {
+    Store(m_inbox, {{.uid = 1, .header = {{"from", Address(" Bob@example.org ", "Bob")}}},
+                    {.uid = 2, .header = {{"from", Address("'bob@example.org'", "Bob")}}},
+                    {.uid = 3, .header = {{"from", Address("\"bob@example.org\"", "Bob")}}},
+                    {.uid = 4, .header = {{"from", Address("\"me@example.org\"", "Me")}}},
+                    {.uid = 5, .header = {{"from", Address("", "Bob")}}},
+                    {.uid = 6, .header = {{"from", Address("\"\"", "Bob")}}},
+                    {.uid = 7, .header = {{"from", Address("")}}}});
+    EXPECT_THAT(Sql("select m_address from emailPureAddressBean_t where hidden"), ElementsAre("\"\""));
+    EXPECT_THAT(Sql("select contentid, m_address, m_from ->> 'address' from emailContentBean_t left join "
+                    "emailPureAddressBean_t on addressid = fromaddressId order by 1"),
+                ElementsAre("1|bob@example.org|bob@example.org", "2|'bob@example.org'|'bob@example.org'",
+                            "3|\"bob@example.org\"|\"bob@example.org\"",
+                            "4|\"me@example.org\"|\"me@example.org\"", "5|\"\"|\"\"", "6|\"\"|\"\"", "7||"));
+}
+
+// One of these kept all that was to be sent waiting for minutes, which it took to find its category.
+TEST_F(Intake, CutsEndlessAddresses) {
+    const std::string endless = Repeat("_offer_promo", 1000);
+    Store(m_inbox,
+          {{.uid = 1, .header = {{"from", Address(endless)}, {"to", Json::array{Address(endless + "1")}}}}});
+    EXPECT_THAT(Sql("select max(length(m_address)) from emailPureAddressBean_t"), ElementsAre("321"));
 }
 
 TEST_F(Intake, CountsAndLinksCorrespondentsButNotTheAccountItself) {

@@ -6,6 +6,8 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 
+#include <boost/algorithm/string/trim.hpp>
+
 #include <algorithm>
 #include <ranges>
 
@@ -21,9 +23,23 @@ std::string WithoutQuotes(const std::string& address) {
     return isQuotedUser ? address : StringFormatUtils::ClearQuote(address);
 }
 
+// The longest that a server takes has 254 letters. What compares addresses would take minutes over a million.
+std::string Plain(const std::string& address) {
+    constexpr std::size_t kLongest = 320;
+    return AsciiText::Lower(StringFormatUtils::Shorten(address, kLongest));
+}
+
 mail_addresses_t::address_t Normalise(const IEMailAddress& address) {
-    return {AsciiText::Lower(WithoutQuotes(address.GetAddress())),
-            StringFormatUtils::ClearQuote(address.GetTitle())};
+    return {Plain(WithoutQuotes(address.GetAddress())), StringFormatUtils::ClearQuote(address.GetTitle())};
+}
+
+// What makes a recipient's slip good would make of a stranger somebody else.
+mail_addresses_t::address_t NormaliseSender(const IEMailAddress& sender) {
+    mail_addresses_t::address_t plain = Normalise(sender);
+    plain.address = Plain(boost::trim_copy(std::string(sender.GetAddress())));
+    if (plain.address.empty() && !plain.title.empty())
+        plain.address = kNoAddress; // or the name would stand alone, as a friend's does
+    return plain;
 }
 
 mail_addresses_t::list_t Normalise(const IEMailHeader::address_list_t& addresses) {
@@ -61,7 +77,7 @@ mail_addresses_t::mail_addresses_t(const IEMailHeader& header)
     , bcc(Normalise(header.GetBcc()))
     , replyTo(Normalise(header.GetReplyTo())) {
     if (const auto sender = header.GetFrom())
-        from = Normalise(*sender);
+        from = NormaliseSender(*sender);
 }
 
 void mail_addresses_t::Describe(CEMailContentHeaderBean& mail, FullTextContext_t& searched) const {
@@ -129,6 +145,8 @@ void CAddressIntake::__ConvertAddressLink(const mail_addresses_t::address_t& add
     if (!m_isJunk && (row.m_name.empty() || namesItself ||
                       (row.m_refcount <= 0 && row.m_recvcount <= 0 && row.m_sentcount <= 0)))
         row.m_name = address.title;
+    if (address.address == kNoAddress)
+        row.hidden = 1; // nobody to write to
     ++row.m_refcount;
     ++(linkType == kSenderLink ? row.m_sentcount : row.m_recvcount);
     held.isChanged = true;

@@ -39,7 +39,7 @@ void AddOthers(CDraftAddressMetaInfoList& list, const CEMailHeader::address_list
                CEMailContext& context) {
     const std::string own = context.EMailAccountManager()->GetAccount();
     for (const auto& address : addresses)
-        if (!boost::iequals(address->GetEMail(), own))
+        if (!boost::iequals(address->GetEMail(), own) && address->GetEMail() != EMailNS::kNoAddress)
             list.AddAddress(address->GetEMail(), address->GetTitle());
 }
 

@@ -139,9 +139,13 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const bool isClear = !name.empty() && !NamesReader(name) && !HasNamesake(meeting, *organizer);
     // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
     const std::string& inviter = meeting.GetInviter();
-    if (!inviter.empty() && inviter != address && inviter != own)
-        return Wide(isClear ? name : EndInSight(address, kRoomOfLine / 2)) + L" (" +
-               Wide(inviter == EMailNS::kSomebody ? own : EndInSight(inviter, kRoomOfLine / 2)) + L")";
+    if (!inviter.empty() && inviter != address && inviter != own) {
+        const auto shorten = [](const std::string& one) { return Wide(EndInSight(one, kRoomOfLine / 2)); };
+        const std::wstring sender = inviter == EMailNS::kUnknown    ? Text("unknown sender")
+                                    : inviter == EMailNS::kSomebody ? Wide(own)
+                                                                    : shorten(inviter);
+        return (isClear ? Wide(name) : shorten(address)) + L" (" + sender + L")";
+    }
     // The calendar shows it without its mail.
     return Wide(isClear ? NameWithOrigin(meeting.GetContext(), name, address) : EndInSight(address));
 }

@@ -221,7 +221,8 @@ std::string CMeetingIntake::FindOrganizer(const CMeetingWord& word) const {
     const std::string named = word.GetOrganizer();
     if (named != m_ownAddress || m_source.isOwn || word.IsAnswer())
         return named;
-    return m_source.senderOf(m_source.mailId).value_or(named);
+    const std::string sender = m_source.senderOf(m_source.mailId).value_or(named);
+    return sender == kUnknown ? "" : sender;
 }
 
 CMeetingAttendees CMeetingIntake::AttendeesOf(const CMeetingWord& word) {

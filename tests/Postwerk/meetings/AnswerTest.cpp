@@ -231,14 +231,16 @@ TEST_F(Answer, OfAStrangerNamesNoThousands) {
 
 // The calendar shows it without its mail.
 TEST_F(Answer, WhoInvitesInAFriendsNameIsNamedToo) {
-    for (const auto& [person, sender] :
-         {std::pair<std::string, std::string>("bob@example.org", "ann@evil.example"),
-          {"carl@example.org", "carl@example.org"}}) { // anybody can write in the person's name
+    const std::tuple<std::string, std::string, std::string> forgers[] = {
+        {"bob@example.org", " <ann@evil.example>", "ann@evil.example"},
+        {"carl@example.org", " <carl@example.org>", "carl@example.org"}, // anybody can write in their name
+        {"dora@example.org", ":;", Varnu::Utf8(MeetingTexts::Text("unknown sender"))}};
+    for (const auto& [person, sender, shown] : forgers) {
         std::string invitation = Invitation("ann@example.org");
-        boost::replace_first(invitation, "<ann@example.org>", "<" + sender + ">");
+        boost::replace_first(invitation, " <ann@example.org>", sender);
         const SyncedAccount account(imap, person, {invitation}, &smtp);
         EXPECT_THAT(Varnu::Utf8(MeetingTexts::Organizer(*MeetingOf(account))),
-                    testing::AllOf(testing::StartsWith("ann"), testing::EndsWith(" (" + sender + ")")));
+                    testing::AllOf(testing::StartsWith("ann"), testing::EndsWith(" (" + shown + ")")));
     }
 }
 

@@ -710,6 +710,18 @@ TEST_F(Meetings, WhatASecondSenderInvitesToIsInTheCalendarOnceItIsAccepted) {
     EXPECT_THAT(standing(), ElementsAre("Forged", "Again"));
 }
 
+// Every guest of a webinar knows its id.
+TEST_F(Meetings, WhoWritesWithoutAnAddressChangesNothingOfAnothers) {
+    const auto webinar = [](const std::string& method, const std::string& subject) {
+        return boost::replace_all_copy(Calendar(method, kTimes + "SUMMARY:" + subject + "\n"),
+                                       "ORGANIZER:mailto:Ann@example.org\r\n", "");
+    };
+    Receive(1, webinar("PUBLISH", "Webinar"), "service@example.org");
+    Receive(2, webinar("PUBLISH", "Forged"), "");
+    Receive(3, webinar("CANCEL", "Off"), "");
+    EXPECT_THAT(Query("select subject from emailMeetingBean_t where flag = 0"), ElementsAre("Webinar"));
+}
+
 TEST_F(Meetings, WhatAServiceRepeatsFromAnotherAddressIsOneMeeting) {
     Receive(1, Calendar("REQUEST", kTimes + kMe), "invite@service.example");
     Receive(2, Calendar("REQUEST", kTimes + kMe), "reminder@service.example");
@@ -729,7 +741,7 @@ TEST_F(Meetings, WhatTwoHaveSentStandsWhenTheFirstIsFiledAsJunk) {
     std::map<int, std::string> texts; // by mail
     for (const std::string id : {"same", "moved", "filed elsewhere"}) {
         texts[texts.size() + 1] = ticket(id, "Ticket");
-        Receive(texts.size(), texts[texts.size()], "eve@evil.example");
+        Receive(texts.size(), texts[texts.size()], id == "same" ? "" : "eve@evil.example");
         texts[texts.size() + 1] = ticket(id, "Ticket");
         Receive(texts.size(), texts[texts.size()], "service@example.org");
     }
@@ -738,7 +750,7 @@ TEST_F(Meetings, WhatTwoHaveSentStandsWhenTheFirstIsFiledAsJunk) {
     const auto standing = [&] {
         return Query("select subject, inviter from emailMeetingBean_t where flag = 0 order by 1");
     };
-    EXPECT_THAT(standing(), Each("Ticket|eve@evil.example"));
+    EXPECT_THAT(standing(), Each(testing::Not("Ticket|service@example.org")));
 
     const auto fileAsJunk = [&](const std::string& mails) {
         id_set_t links;

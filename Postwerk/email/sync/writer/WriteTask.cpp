@@ -30,7 +30,8 @@ bool LiesOnlyInSent(CEMailDatabaseManager& database, CEMailContentBean& mail) {
 }
 
 std::string SenderOf(const CEMailContentBean& mail) {
-    return AsciiText::Lower(EMailAddressMetaInfo(mail.m_from).GetEMail());
+    const std::string address = AsciiText::Lower(EMailAddressMetaInfo(mail.m_from).GetEMail());
+    return address.empty() ? kUnknown : address;
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/helper/ReaderName.h"
 
 #include <boost/algorithm/string.hpp>
@@ -141,7 +142,7 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const std::string& inviter = meeting.GetInviter();
     if (!inviter.empty() && inviter != address && inviter != own) {
         const auto shorten = [](const std::string& one) { return Wide(EndInSight(one, kRoomOfLine / 2)); };
-        const std::wstring sender = inviter == EMailNS::kUnknown    ? Text("unknown sender")
+        const std::wstring sender = inviter == EMailNS::kNoAddress  ? Text("unknown sender")
                                     : inviter == EMailNS::kSomebody ? Wide(own)
                                                                     : shorten(inviter);
         return (isClear ? Wide(name) : shorten(address)) + L" (" + sender + L")";

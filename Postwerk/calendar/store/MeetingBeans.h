@@ -25,8 +25,6 @@ constexpr int kDatesOnly = 0;
 
 // An inviter who writes in the person's name, which anybody can, unless the mail lies in the Sent folder.
 constexpr char kSomebody[] = "?";
-// One whose mail names no address.
-constexpr char kUnknown[] = "-";
 
 // A meeting or an appointment.
 class CEMailMeetingBean : public boost::enable_shared_from_this<CEMailMeetingBean>,

@@ -8,6 +8,7 @@
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "Postwerk/calendar/sync/MeetingAttendees.h"
 #include "Postwerk/calendar/sync/SeriesRule.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "platform/json11/Json.h"
 
 #include <algorithm>
@@ -222,7 +223,7 @@ std::string CMeetingIntake::FindOrganizer(const CMeetingWord& word) const {
     if (named != m_ownAddress || m_source.isOwn || word.IsAnswer())
         return named;
     const std::string sender = m_source.senderOf(m_source.mailId).value_or(named);
-    return sender == kUnknown ? "" : sender;
+    return sender == kNoAddress ? "" : sender;
 }
 
 CMeetingAttendees CMeetingIntake::AttendeesOf(const CMeetingWord& word) {

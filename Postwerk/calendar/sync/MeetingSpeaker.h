@@ -47,7 +47,7 @@ struct calendar_source_t {
     bool isOwn = true;       // the account itself has written it
     bool isJunk = false;
     EMailNS::CalendarContext context;
-    // The address in lower case, or kUnknown; nothing when the mail is not stored.
+    // The address in lower case, or kNoAddress; nothing when the mail is not stored.
     std::function<std::optional<std::string>(int mailId)> senderOf;
     // Whether the mail lies only where other users of the server can put any, too.
     std::function<bool(int mailId)> liesWithOthers;

@@ -21,7 +21,7 @@ function recipientsOf({from, replyTo, to = [], cc = []}, {me, isCorrespondent, p
     const known = new Set(['', NO_ADDRESS, me.toLowerCase()]);
     const others = all.filter(({address}) => known.size < known.add(address.toLowerCase()).size);
     // Who writes to thousands gets the answer alone.
-    return (others.length > MOST ? answered : others.length ? others : [from])
+    return (others.length > MOST ? answered : others.length ? others : [from.address === NO_ADDRESS ? {...from, address: ''} : from])
         .map(({address, nickName, shortName, showsAddress}) => ({address, nickName, shortName, ...showsAddress && {showsAddress}}));
 }
 

@@ -83,7 +83,8 @@ TEST_F(Intake, TakesNoSenderForAnother) {
                     {.uid = 5, .header = {{"from", Address("", "Bob")}}},
                     {.uid = 6, .header = {{"from", Address("\"\"", "Bob")}}},
                     {.uid = 7, .header = {{"from", Address("")}}}});
-    EXPECT_THAT(Sql("select m_address from emailPureAddressBean_t where hidden"), ElementsAre("\"\""));
+    EXPECT_THAT(Sql("select m_refcount from emailPureAddressBean_t where m_address = '\"\"'"),
+                ElementsAre("0"));
     EXPECT_THAT(Sql("select contentid, m_address, m_from ->> 'address' from emailContentBean_t left join "
                     "emailPureAddressBean_t on addressid = fromaddressId order by 1"),
                 ElementsAre("1|bob@example.org|bob@example.org", "2|'bob@example.org'|'bob@example.org'",

@@ -137,7 +137,7 @@ void CAddressIntake::__ConvertAddressLink(const mail_addresses_t::address_t& add
     if (address.address.empty())
         return;
     held_t& held = Hold(address.address);
-    if (address.address == m_ownAddress)
+    if (address.address == m_ownAddress || address.address == kNoAddress) // nobody else to write to
         return;
     CEMailPureAddressBean& row = *held.row.GetBean();
     // What others call somebody stands only until their own first mail.
@@ -145,8 +145,6 @@ void CAddressIntake::__ConvertAddressLink(const mail_addresses_t::address_t& add
     if (!m_isJunk && (row.m_name.empty() || namesItself ||
                       (row.m_refcount <= 0 && row.m_recvcount <= 0 && row.m_sentcount <= 0)))
         row.m_name = address.title;
-    if (address.address == kNoAddress)
-        row.hidden = 1; // nobody to write to
     ++row.m_refcount;
     ++(linkType == kSenderLink ? row.m_sentcount : row.m_recvcount);
     held.isChanged = true;

@@ -31,7 +31,7 @@ bool LiesOnlyInSent(CEMailDatabaseManager& database, CEMailContentBean& mail) {
 
 std::string SenderOf(const CEMailContentBean& mail) {
     const std::string address = AsciiText::Lower(EMailAddressMetaInfo(mail.m_from).GetEMail());
-    return address.empty() ? kUnknown : address;
+    return address.empty() ? kNoAddress : address;
 }
 
 } // namespace

@@ -212,7 +212,8 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
     EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 24; }));
-    EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), testing::EndsWith(".txt")));
+    EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), testing::EndsWith(".txt"),
+                                                      testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);
 }

@@ -92,12 +92,15 @@ TEST_F(Intake, TakesNoSenderForAnother) {
                             "4|\"me@example.org\"|\"me@example.org\"", "5|\"\"|\"\"", "6|\"\"|\"\"", "7||"));
 }
 
-// One of these kept all that was to be sent waiting for minutes, which it took to find its category.
-TEST_F(Intake, CutsEndlessAddresses) {
+// It took minutes to find the category of such an address, while all that was to be sent waited, and half a
+// minute to tell such names from those of friends.
+TEST_F(Intake, CutsEndlessAddressesAndNames) {
     const std::string endless = Repeat("_offer_promo", 1000);
     Store(m_inbox,
-          {{.uid = 1, .header = {{"from", Address(endless)}, {"to", Json::array{Address(endless + "1")}}}}});
-    EXPECT_THAT(Sql("select max(length(m_address)) from emailPureAddressBean_t"), ElementsAre("321"));
+          {{.uid = 1,
+            .header = {{"from", Address(endless, endless)}, {"to", Json::array{Address(endless + "1")}}}}});
+    EXPECT_THAT(Sql("select max(length(m_address)), max(length(m_name)) from emailPureAddressBean_t"),
+                ElementsAre("321|251"));
 }
 
 TEST_F(Intake, CountsAndLinksCorrespondentsButNotTheAccountItself) {

@@ -37,12 +37,12 @@ std::string Shortened(const std::string& text, std::size_t length) {
 }
 
 const std::set<std::string> kPrograms{
-    ".desktop",    ".kdelnk",      ".exe",      ".msi",     ".com",    ".bat",  ".cmd", ".scr",  ".pif",
-    ".lnk",        ".jar",         ".jnlp",     ".vbs",     ".vbe",    ".wsf",  ".wsh", ".hta",  ".msp",
-    ".reg",        ".apk",         ".appimage", ".remmina", ".rdp",    ".rdpx", ".vnc", ".vv",   ".ica",
-    ".m",          ".sce",         ".sci",      ".bin",     ".tst",    ".dem",  ".cos", ".cosf", ".sod",
-    ".xcos",       ".zcos",        ".grc",      ".love",    ".pd",     ".xpra", ".deb", ".rpm",  ".flatpak",
-    ".flatpakref", ".flatpakrepo", ".udeb",     ".snap",    ".xdgapp", ".oxt",  ".xpi", ".ymp"};
+    ".desktop",     ".kdelnk", ".exe",      ".msi",     ".com",  ".bat",  ".cmd",  ".scr",     ".pif",
+    ".lnk",         ".jar",    ".jnlp",     ".vbs",     ".vbe",  ".wsf",  ".wsh",  ".hta",     ".msp",
+    ".reg",         ".apk",    ".appimage", ".remmina", ".rdp",  ".rdpx", ".vnc",  ".vv",      ".ica",
+    ".m",           ".sce",    ".sci",      ".tst",     ".dem",  ".cos",  ".cosf", ".sod",     ".xcos",
+    ".zcos",        ".grc",    ".love",     ".pd",      ".xpra", ".deb",  ".rpm",  ".flatpak", ".flatpakref",
+    ".flatpakrepo", ".udeb",   ".snap",     ".xdgapp",  ".oxt",  ".xpi",  ".ymp"};
 
 // Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
 // or music program, which runs it at once. Those that say something, of texts that may well begin so:
@@ -52,6 +52,8 @@ bool PassesForScript(const std::string& name, const std::string& bytes) {
                                              ".erl", ".vcf", ".pdf", ".fdf", ".ps",  ".eps"};
     const auto begins = [&](const char* start) { return bytes.starts_with(start); };
     const std::string extension = AsciiText::Lower(Split(name).second);
+    if (extension == ".bin" && bytes.find('\0') == bytes.npos)
+        return true;
     return (begins("%") || begins("##") || begins("function") || begins("#N ")) && !begins("%PDF") &&
            !begins("%!") && !known.contains(extension) && !kPrograms.contains(extension);
 }

@@ -30,7 +30,9 @@ std::string Plain(const std::string& address) {
 }
 
 mail_addresses_t::address_t Normalise(const IEMailAddress& address) {
-    return {Plain(WithoutQuotes(address.GetAddress())), StringFormatUtils::ClearQuote(address.GetTitle())};
+    constexpr std::size_t kLongestName = 250; // in bytes; each is compared with those of all friends
+    return {Plain(WithoutQuotes(address.GetAddress())),
+            StringFormatUtils::Shorten(StringFormatUtils::ClearQuote(address.GetTitle()), kLongestName)};
 }
 
 // What makes a recipient's slip good would make of a stranger somebody else.

@@ -1,6 +1,7 @@
 #include "Postwerk/helper/AddressText.h"
 
 #include "DllUIWrapper/helper/format/Patterns.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 
 #include <boost/algorithm/string/predicate.hpp>
@@ -27,6 +28,11 @@ bool IsOneAddress(const std::string& text) {
 
 bool IsOneMailbox(const std::string& text) {
     return IsOneAddress(text) && text.find_first_of("()") == text.npos;
+}
+
+std::string WithoutQuotes(const std::string& address) {
+    const bool isQuotedUser = address.starts_with('"') && address.find("\"@") != address.npos;
+    return isQuotedUser ? address : PluginNS::StringFormatUtils::ClearQuote(address);
 }
 
 bool IsWebAddress(std::string_view text) {

@@ -15,6 +15,9 @@ bool IsOneAddress(const std::string& text);
 // The same without a remark in brackets, which a mail's head can hold: what stands there isn't written to.
 bool IsOneMailbox(const std::string& text);
 
+// Quotation marks around it all are somebody's slip, those before the "@" belong to it.
+std::string WithoutQuotes(const std::string& address);
+
 bool IsWebAddress(std::string_view text);
 
 } // namespace Varnu

@@ -163,6 +163,15 @@ TEST(ServerMail, AnAnswerGoesToWhomItsHeadersName) {
     }
 }
 
+// As some forms on websites write it. In the mail's head it stays as it is.
+TEST(ServerMail, AnAnswerGoesToAnAddressInQuotationMarks) {
+    const SyncedAccount me(Server(), "form@example.org",
+                           {"From: Ben <'ben@x.test'>\r\nSubject: order\r\n\r\ntext"});
+    const auto mail = me.Services().EMailInfoManager()->GetEMail(me.MailId("order"));
+    const auto draft = PluginNS::NewDrafts::Answer(me.Context(), mail, PluginNS::draft_action_reply, {});
+    EXPECT_EQ(draft->GetTo()->GetList().at(0)->GetEMail(), "ben@x.test");
+}
+
 // A sender writes the names of all who get the mail.
 TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
     const SyncedAccount me(Server(), "names@example.org",

@@ -22,6 +22,7 @@
 #include "Postwerk/email/send/reply/EMailInviteTplRender.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/helper/AddressText.h"
 #include "Postwerk/notify/AppActions.h"
 #include "platform/json11/Json.h"
 
@@ -163,7 +164,7 @@ void List(CEMailDraftItemInfo& draft, draft_type_t type) {
 void SetRecipients(CEMailDraftItemInfo& draft, const json11::Json& info) {
     const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
     for (const auto& recipient : info["toList"].array_items()) {
-        const std::string& address = recipient["address"].string_value();
+        const std::string address = WithoutQuotes(recipient["address"].string_value());
         to->AddAddress(address, recipient["nickName"].string_value());
         if (!address.empty() && recipient["showsAddress"].bool_value())
             to->GetList().back()->ShowAddress();

@@ -5,6 +5,7 @@
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
+#include "Postwerk/helper/AddressText.h"
 
 #include <boost/algorithm/string/trim.hpp>
 
@@ -16,12 +17,6 @@ namespace Varnu::PluginNS {
 using namespace EMailNS;
 
 namespace {
-
-// Quotation marks around it all are somebody's slip, those before the "@" belong to it.
-std::string WithoutQuotes(const std::string& address) {
-    const bool isQuotedUser = address.starts_with('"') && address.find("\"@") != address.npos;
-    return isQuotedUser ? address : StringFormatUtils::ClearQuote(address);
-}
 
 // The longest that a server takes has 254 letters. What compares addresses would take minutes over a million.
 std::string Plain(const std::string& address) {

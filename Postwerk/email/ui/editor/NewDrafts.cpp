@@ -22,6 +22,7 @@
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
+#include "Postwerk/helper/AddressText.h"
 #include "platform/mailwire/record/AddressLook.h"
 
 #include <boost/algorithm/string.hpp>
@@ -39,8 +40,9 @@ void AddOthers(CDraftAddressMetaInfoList& list, const CEMailHeader::address_list
                CEMailContext& context) {
     const std::string own = context.EMailAccountManager()->GetAccount();
     for (const auto& address : addresses)
-        if (!boost::iequals(address->GetEMail(), own) && address->GetEMail() != EMailNS::kNoAddress)
-            list.AddAddress(address->GetEMail(), address->GetTitle());
+        if (const std::string plain = WithoutQuotes(address->GetEMail());
+            !plain.empty() && !boost::iequals(plain, own))
+            list.AddAddress(plain, address->GetTitle());
 }
 
 // Whom the sender names for answers, or else the sender. The name of another address may be the sender's.

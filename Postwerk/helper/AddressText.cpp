@@ -13,8 +13,7 @@ namespace Varnu {
 
 bool IsAddress(const std::wstring& text) {
     static const boost::wregex pattern(LR"(^\w+.*@\w+[_\-\.\w]*\.\w+$)");
-    constexpr std::size_t kLongest = 320; // the pattern takes minutes over a million letters
-    return text.size() <= kLongest && Patterns::MatchesWhole(text, pattern);
+    return text.size() <= kLongestAddress && Patterns::MatchesWhole(text, pattern);
 }
 
 bool IsAddress(const std::string& text) {

@@ -5,6 +5,9 @@
 
 namespace Varnu {
 
+// In letters. Servers take no more than 254, and comparing a million would take minutes.
+constexpr std::size_t kLongestAddress = 320;
+
 // Whether the text has the form of a mail address. Any thread.
 bool IsAddress(const std::wstring& text);
 bool IsAddress(const std::string& text);

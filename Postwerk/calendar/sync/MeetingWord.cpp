@@ -39,8 +39,7 @@ int LengthOf(const CCalEvent& event) {
 } // namespace
 
 bool NamesOneMailbox(const std::string& address) {
-    constexpr std::size_t kLongest = 320; // that mail servers know
-    return address.size() <= kLongest && IsOneMailbox(address);
+    return address.size() <= kLongestAddress && IsOneMailbox(address);
 }
 
 std::string AddressOf(const ICNS::CCalUserInfo& person) {

@@ -124,6 +124,12 @@ TEST_F(List, ShowsBesideTheNameHowTheAddressOfAFriendsNamesakeEnds) {
                        L"\u2026vil.example", L"p@v.example"}));
 }
 
+TEST_F(List, SaysThatAMailNamesNoSender) {
+    Put({.from = "<>", .subject = "Pills"});
+    SignIn();
+    EXPECT_SOON(list.TextsOf("email_from"), Texts{Said("unknown sender")});
+}
+
 TEST_F(List, SentMailNamesItsRecipients) {
     Put({.from = user,
          .to = "Ben Example <ben@example.org>",

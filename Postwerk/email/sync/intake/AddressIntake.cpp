@@ -18,10 +18,8 @@ using namespace EMailNS;
 
 namespace {
 
-// The longest that a server takes has 254 letters. What compares addresses would take minutes over a million.
 std::string Plain(const std::string& address) {
-    constexpr std::size_t kLongest = 320;
-    return AsciiText::Lower(StringFormatUtils::Shorten(address, kLongest));
+    return AsciiText::Lower(StringFormatUtils::Shorten(address, kLongestAddress));
 }
 
 mail_addresses_t::address_t Normalise(const IEMailAddress& address) {

@@ -182,9 +182,14 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     const auto shortName = [&](const std::string& name, const std::string& address) {
         return NameAmongOthers(GetContext(), name, address);
     };
-    m_participants.SetText(
-        m_inSent ? AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress))
-                 : RowText::Names(people, ownAddress, isKnown, shortName));
+    if (m_inSent) {
+        m_participants.SetText(
+            AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress)));
+    } else {
+        const std::wstring names = RowText::Names(people, ownAddress, isKnown, shortName);
+        const bool isUnsigned = names.empty() && !AnsweredMail::IsDraft(mail);
+        m_participants.SetText(isUnsigned ? LangUtils::GetMText("unknown sender") : names);
+    }
     m_origin.SetText(namesake ? RowText::OneLine(EndInSight(namesake->GetEMail(), kRoomOfOrigin)) : L"");
     m_origin.SetVisible(namesake != nullptr);
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.

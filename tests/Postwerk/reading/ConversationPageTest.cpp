@@ -508,6 +508,9 @@ TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
 // Many programs drop the sheet of a quoted mail, which is also cut off at its edges. Below the answer, others
 // would read something else.
 TEST_F(ConversationPage, AQuickReplyQuotesWhatWasReadWithoutTheMailsSheet) {
+    // An avatar may come or go meanwhile.
+    constexpr char kLook[] =
+        "$('main').innerHTML.replace(/<img[^>]* src=.avatar:[^>]*>/g, '') + frames()[0].body.innerHTML";
     const Pane pane(account.Context());
     const auto answer = [&](const std::string& text) {
         const int mail = Add(text.starts_with('<') ? Html(text) : text);
@@ -516,13 +519,13 @@ TEST_F(ConversationPage, AQuickReplyQuotesWhatWasReadWithoutTheMailsSheet) {
         const auto send = [&] {
             const std::size_t before = pane.page.Calls().size();
             pane.page.Eval("$('textarea').value = 'Fine', $('textarea').dispatchEvent(new Event('input'))");
-            const std::string look = pane.page.Eval("$('main').innerHTML + frames()[0].body.innerHTML");
+            const std::string look = pane.page.Eval(kLook);
             pane.page.Click("$('.reply .primary')");
             EXPECT_TRUE(WaitFor([&] {
                 return pane.page.Calls().size() > before &&
                        LastRequest(pane.page, "quickReply")["allInfo"]["emailId"] == Json(mail);
             }));
-            EXPECT_EQ(pane.page.Eval("$('main').innerHTML + frames()[0].body.innerHTML"), look);
+            EXPECT_EQ(pane.page.Eval(kLook), look);
             return LastRequest(pane.page, "quickReply")["allInfo"]["quote"].string_value();
         };
         const std::string quote = send();

@@ -120,10 +120,13 @@ TEST_F(Contacts, MailGoesToTheDefaultAddress) {
     std::string writtenTo;
     const auto former = std::exchange(CAppActions::Table().replyToEMail,
                                       [&](auto&, auto&, const std::string& to, bool) { writtenTo += to; });
-    Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@former.example\nEMAIL;PREF=1:Ann@new.example\nEND:VCARD\n");
+    Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@former.example\nEMAIL;PREF=1:Ann@new.example\n"
+           "EMAIL:a@x.org\nEMAIL:b@x.org\nEMAIL:c@x.org\nEND:VCARD\n");
     EXPECT_SOON(rows.TextsOf("email"), Texts{L"ann@new.example"});
     ZQ::Testing::Click(rows[L"Ann"]);
     EXPECT_SOON(Shown("email_display_name"), L"Ann");
+    EXPECT_EQ(Shown("edt_email_0"), L"ann@new.example") << "the last by alphabet, and four are shown";
+    EXPECT_EQ(Shown("edt_email_1"), L"a@x.org");
     Settle();
     DoubleClick(Control("btn_send")); // begins one mail
     Settle();

@@ -98,10 +98,13 @@ void Card::__Reload() {
     const contact_details_t details =
         m_person ? CContactCardText(*m_person).GetDetails() : contact_details_t();
     auto addresses = m_person ? m_person->GetAddressList() : std::vector<std::string>();
-    addresses.resize(contact_details_t::kRows);
+    addresses.resize(std::max<std::size_t>(addresses.size(), contact_details_t::kRows));
     const std::string name = m_person ? m_person->GetName() : "";
 
     m_avatar->SetContact(addresses.front(), name);
+    if (!addresses.front().empty()) // whoever writes from here sees whom it goes to
+        std::ranges::stable_partition(
+            addresses, [usual = DefaultAddress(*m_person)](const std::string& one) { return one == usual; });
     __Set("email_display_name", "email_display_name", name);
     __Set("txt_company_title", "txt_company_title",
           JoinFilled({details.company, details.department, details.title}, ", "));

@@ -11,6 +11,7 @@
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/bean/EMailAddressBeans.h"
+#include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
@@ -433,6 +434,30 @@ TEST_F(RecipientTest, CompletionPutsNoStrangerFirstForTheAnswerToHisInvitation) 
         });
         EXPECT_THAT(Completed(L"cleo"), ElementsAre("cleo@example.org")) << subject;
     }
+    // Other programs say it in the person's language.
+    const auto sendCalendar = [&](const std::string& subject, const std::string& address) {
+        const int own = account.AddMail({.folderId = sent, .subject = subject, .from = "me@example.org"});
+        AddRecipient(own, address);
+        account.Write([&](auto& store) {
+            store.GetOrCreateAttachmentPart(std::to_string(own) + "_2", EMailNS::kCalendarPart, own);
+        });
+    };
+    for (const char* subject : {"Geaccepteerd: Lunch", "Accept\u00e9 : Lunch", "\uc218\ub77d: Lunch"}) {
+        sendCalendar(subject, "cleo@thief.example");
+        EXPECT_THAT(Completed(L"cleo"), ElementsAre("cleo@example.org")) << subject;
+    }
+    for (const auto& [subject, guest] : // whom the person invites
+         {std::pair{"Lunch at 12:30", "dora@example.org"}, {"Fwd: Invitation: Lunch", "dora@work.example"}}) {
+        sendCalendar(subject, guest);
+        EXPECT_THAT(Completed(L"dora"), ElementsAre(guest)) << subject;
+    }
+    sendCalendar("Zugesagt: Yoga", "emil@yoga.example");
+    {
+        Compose window(account.Context());
+        window.TypeInto("to", L"emil");
+        PressKey(ZQ::Types::KeyReturn);
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"emil@yoga.example")) << "he may be another Emil";
+    }
     // Nor is he taken into the address book with those to whom the person has written.
     int friendId = 0, inviterId = 0;
     account.Write([&](auto& store) {
@@ -444,7 +469,9 @@ TEST_F(RecipientTest, CompletionPutsNoStrangerFirstForTheAnswerToHisInvitation) 
         }
     });
     EXPECT_THAT(account.Read().GetInteractedAddressId(), ElementsAre(friendId));
-    EXPECT_NE(account.Read().GetWritings(9).at(inviterId).date, 0u) << "no stranger, whose mail goes as spam";
+    const auto writing = account.Read().GetWritings(99).at(inviterId);
+    EXPECT_NE(writing.date, 0u) << "no stranger, whose mail goes as spam";
+    EXPECT_EQ(writing.begun, 0u) << "nor is he believed his name";
 }
 
 TEST_F(RecipientTest, CompletionDoesNotRepeatASlipOfTheHandNorAnAnswerToAThief) {

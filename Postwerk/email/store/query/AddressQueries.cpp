@@ -33,10 +33,16 @@ struct writingBean_t {
     unsigned int typed = 0;
 };
 
-// One click on "Accept" or "Decline" answers any stranger's invitation: nobody has written to him.
+// One click on "Accept" or "Decline" answers any stranger's invitation: nobody has written to him. Other
+// programs send a calendar part to him alone and say "Accepted: " in the person's language. A word as short
+// as "Fwd: " passes an invitation on.
 const std::string kAnswersInvitation =
     "ifnull(m_subject like 'ACCEPTED:%' or m_subject like 'TENTATIVE:%' or m_subject like 'DECLINED:%' or "
-    "m_subject like '已接受：%' or m_subject like '暂定：%' or m_subject like '已拒绝：%', false)";
+    "m_subject like '已接受：%' or m_subject like '暂定：%' or m_subject like '已拒绝：%' or "
+    "(instr(cast(m_subject as blob), x'3A20') > 4 and m_messageID not like 'qzt_%@zorvan.local' and "
+    "exists(select 1 from emailAttachmentPartBean_t p where p.contentid=e.contentid and p.beantype=1) and "
+    "(select count(1) from emailAddressLinkBean_t r where r.contentid=e.contentid and r.linktype=1)=1), "
+    "false)";
 
 BeanPointerT<Address> IEMailDatabaseReadManager::GetPureEMailAddress(int addressId) {
     return m_database.QueryForId<Address>(addressId);
@@ -87,8 +93,8 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
     std::unordered_map<int, writing_t> writings;
     for (const auto& row : Records<writingBean_t>(
              m_database,
-             "select l.addressid addressId, max(e.serverdate) date, max(e.begun * (e.serverdate << 31 | "
-             "e.contentid)) begun, "
+             "select l.addressid addressId, max(e.serverdate) date, "
+             "max(e.begun * e.typed * (e.serverdate << 31 | e.contentid)) begun, "
              "max(e.typed * e.serverdate) typed from (select contentid, serverdate, "
              "(ifnull(m_references, '') = '' and m_messageID not like 'qzt_%@zorvan.local' "
              "and substr(m_subject, 1, 10) not like '%:%' "

@@ -95,7 +95,8 @@ suggestion_section_t SuggestSeen(const boost::shared_ptr<CEMailContext>& context
     suggestion_section_t section{LangUtils::GetMText("normal contacts"), suggestion_section_t::other, {}};
     for (const auto& [rank, known] : best | std::views::take(kMostOfOneSource)) {
         section.items.push_back(RecipientText::MakeAddress(known->GetEMail(), known->GetName()));
-        if (RecipientBook::IsStranger(context, known->GetEMail()))
+        if (index.GetWriting(known->GetEMail()).typed == 0 &&
+            !RecipientBook::FindPerson(context, known->GetEMail()))
             section.items.back()->ShowAddress(); // anybody can write to the person under that name
     }
     return section;

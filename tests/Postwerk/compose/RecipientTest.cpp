@@ -474,6 +474,16 @@ TEST_F(RecipientTest, CompletionPutsNoStrangerFirstForTheAnswerToHisInvitation) 
     EXPECT_EQ(writing.begun, 0u) << "nor is he believed his name";
 }
 
+TEST_F(RecipientTest, CompletionPutsNoNewsletterFirstThatThePersonHasLeft) {
+    const int sent = account.AddFolder("Sent", 2);
+    Write(sent, "ann@example.org");
+    account.AddMail({.folderId = inbox, .from = "ann@garden.example"});
+    const int own =
+        account.AddMail({.folderId = sent, .subject = "Unsubscribe 17", .from = "me@example.org"});
+    AddRecipient(own, "ann@garden.example");
+    EXPECT_THAT(Completed(L"ann"), ElementsAre("ann@example.org"));
+}
+
 TEST_F(RecipientTest, CompletionDoesNotRepeatASlipOfTheHandNorAnAnswerToAThief) {
     const int sent = account.AddFolder("Sent", 2);
     const Book book(account.Context());

@@ -35,10 +35,11 @@ struct writingBean_t {
 
 // One click on "Accept" or "Decline" answers any stranger's invitation: nobody has written to him. Other
 // programs send a calendar part to him alone and say "Accepted: " in the person's language. A word as short
-// as "Fwd: " passes an invitation on.
-const std::string kAnswersInvitation =
+// as "Fwd: " passes an invitation on. Nor is a newsletter written to by whoever leaves it.
+const std::string kIsOneClick =
     "ifnull(m_subject like 'ACCEPTED:%' or m_subject like 'TENTATIVE:%' or m_subject like 'DECLINED:%' or "
     "m_subject like '已接受：%' or m_subject like '暂定：%' or m_subject like '已拒绝：%' or "
+    "m_subject like '%unsubscribe%' or "
     "(instr(cast(m_subject as blob), x'3A20') > 4 and m_messageID not like 'qzt_%@zorvan.local' and "
     "exists(select 1 from emailAttachmentPartBean_t p where p.contentid=e.contentid and p.beantype=1) and "
     "(select count(1) from emailAddressLinkBean_t r where r.contentid=e.contentid and r.linktype=1)=1), "
@@ -70,7 +71,7 @@ id_set_t IEMailDatabaseReadManager::GetInteractedAddressId() {
                            " and addressid in (select l.addressid from emailContentBean_t e"
                            " cross join emailAddressLinkBean_t l on l.contentid=e.contentid"
                            " where l.linktype=1 and " +
-                               kIsSent + " and not " + kAnswersInvitation + ")");
+                               kIsSent + " and not " + kIsOneClick + ")");
 }
 
 // When that mail has gone, the address is left without a name, which mail in Spam gives to none.
@@ -100,7 +101,7 @@ std::unordered_map<int, writing_t> IEMailDatabaseReadManager::GetWritings(int ma
              "and substr(m_subject, 1, 10) not like '%:%' "
              "and substr(m_subject, 1, 10) not like '%\uff1a%') "
              "or instr(m_references, m_messageID) > 0 begun, not " +
-                 kAnswersInvitation + " typed from emailContentBean_t e where " + kIsSent +
+                 kIsOneClick + " typed from emailContentBean_t e where " + kIsSent +
                  " order by serverdate desc limit {limit}) e"
                  " cross join emailAddressLinkBean_t l on l.contentid=e.contentid where l.linktype=1"
                  " group by l.addressid",

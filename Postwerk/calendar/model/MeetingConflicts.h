@@ -9,5 +9,6 @@ show_list_t Find(const boost::shared_ptr<CEMailContext>& context, int start, int
                  const std::string& ownId);
 // Of a stored meeting; of a series in its first 30 days.
 show_list_t Find(const boost::shared_ptr<CEMailContext>& context, const std::string& meetingId);
+bool Has(const boost::shared_ptr<CEMailContext>& context, const std::string& meetingId);
 
 } // namespace Varnu::PluginNS::MeetingConflicts

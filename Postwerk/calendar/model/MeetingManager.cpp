@@ -124,16 +124,26 @@ std::vector<rule_info_ptr> CMeetingManager::GetRules(unsigned from, unsigned to)
 
 show_list_t CMeetingManager::GetDisplayMeetingList(int from, int to) {
     show_list_t items;
+    VisitOccurrences(from, to, [&](const CMeetingShowItem& item) {
+        items.push_back(item);
+        return true;
+    });
+    return items;
+}
+
+void CMeetingManager::VisitOccurrences(int from, int to,
+                                       const std::function<bool(const CMeetingShowItem&)>& visit) {
     if (to <= 0) // which the store takes for no bound
-        return items;
+        return;
     from = std::max(from, 0);
     for (const auto& meeting : GetMeetingList(from, to))
-        items.push_back({meeting, meeting->GetStartTime()});
+        if (!visit({meeting, meeting->GetStartTime()}))
+            return;
     for (const auto& rule : GetRules(from, to))
         if (const auto meeting = GetMeeting(rule->GetMeetingId()))
             for (const int start : rule->GetStartTimes(from, to))
-                items.push_back({meeting, start});
-    return items;
+                if (!visit({meeting, start}))
+                    return;
 }
 
 meeting_list_t CMeetingManager::GetAlertList(int count, unsigned end) {

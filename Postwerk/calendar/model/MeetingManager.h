@@ -41,6 +41,8 @@ public:
     meeting_list_t GetMeetingList(unsigned from, unsigned to); // those that don't recur
     std::vector<rule_info_ptr> GetRules(unsigned from, unsigned to);
     show_list_t GetDisplayMeetingList(int from, int to); // every occurrence that overlaps the range
+    // Calls visit for each of them, until it returns false.
+    void VisitOccurrences(int from, int to, const std::function<bool(const CMeetingShowItem&)>& visit);
     // Whose reminder time has come, the latest first. The second forgets single meetings after 30 days.
     meeting_list_t GetAlertList(int count, unsigned end);
     meeting_list_t GetAllAlertList(unsigned now);

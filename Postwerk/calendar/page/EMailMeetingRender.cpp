@@ -191,8 +191,7 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["isOneOfSeries"] = isOneOfSeries;
     card["isUpdate"] = IsUpdate(m_emailRecordId, *meeting, told);
     card["isInCalendar"] = !meeting->IsDeleted();
-    card["hasConflict"] =
-        !AnswersOneDate(*meeting) && !MeetingConflicts::Find(GetContext(), m_meetingId).empty();
+    card["hasConflict"] = !AnswersOneDate(*meeting) && MeetingConflicts::Has(GetContext(), m_meetingId);
     card["latestEmailId"] = meeting->GetEMailRecordId();
     card["others"] = json11::ParseOrNull(meeting->GetRawInfo())["others"].int_value(); // not in the calendar
     card["isAppointment"] = meeting->IsAppointment();

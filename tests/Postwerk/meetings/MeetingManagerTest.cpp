@@ -291,6 +291,23 @@ TEST_F(MeetingManager, CountlessDaysThatOverlapAreShownInTime) {
     EXPECT_LT(std::clock() - begin, ProcessorTime(2));
 }
 
+TEST_F(MeetingManager, ManyMeetingsWithCountlessDatesBesideEachOtherAreShownInTime) {
+    constexpr int kMeetings = 100;
+    for (int i = 0; i < kMeetings; ++i) {
+        std::string dates;
+        for (int date = 0; date < 300; ++date) {
+            const int start = Utc("20260105T000000") + 60 * (date * kMeetings + i % (kMeetings / 2));
+            const std::string text = to_iso_string(boost::posix_time::from_time_t(start)) + "Z";
+            dates += date ? "," + text : "DTSTART:" + text + "\nDURATION:PT1M\nRDATE:" + text;
+        }
+        Put(std::to_string(i), dates);
+    }
+    const std::clock_t begin = std::clock();
+    for (int i = 0; i < 30; ++i)
+        EXPECT_TRUE(Card(std::to_string(i))["hasConflict"].bool_value());
+    EXPECT_LT(std::clock() - begin, ProcessorTime(2));
+}
+
 TEST_F(MeetingManager, NothingOfAnInvitationIsPrintedAsMarkup) {
     Put("\"><script>", kMonday + "SUMMARY:<script>1\nLOCATION:<script>2\nDESCRIPTION:<script>3\nORGANIZER:"
                                  "mailto:r&d4@example.org\nATTENDEE:mailto:r&d5@example.org");

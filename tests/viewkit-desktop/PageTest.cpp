@@ -117,7 +117,11 @@ TEST(Page, IsPrintedToAFileThatIsCalledLikeIt) {
     const std::filesystem::path file =
         std::filesystem::path(getenv("HOME")) / "AW Fahrkarte 12-2026, ab 9-30.pdf";
     std::filesystem::remove(file);
-    TheDesktop().Start({"xdotool", "search", "--sync", "--onlyvisible", "--name", "^Print$", "windowactivate",
-                        "--sync", "key", "Return"});
+    // On a busy machine, the key may reach the window behind.
+    const int press =
+        TheDesktop().Start({"sh", "-c",
+                            "while :; do timeout 9 xdotool search --sync --onlyvisible "
+                            "--name '^Print$' windowactivate --sync key Return; sleep 2; done"});
     EXPECT_TRUE(WaitFor([&] { return std::filesystem::exists(file); }));
+    TheDesktop().Stop(press);
 }

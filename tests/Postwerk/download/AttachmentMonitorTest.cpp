@@ -141,6 +141,18 @@ TEST_F(AttachmentMonitor, ASavedFileTakesThePlaceOfALink) {
         << testing::PrintToString(FilesIn(folder));
 }
 
+// Whoever saved the second one was asked nothing, as the first hadn't arrived.
+TEST_F(AttachmentMonitor, TwoFilesOnTheirWayToOnePlaceBothStay) {
+    SyncedAccount me(SharedServer(), "twins@example.org",
+                     {MailWith("one", {{"a.txt", "of one"}}), MailWith("two", {{"a.txt", "of two"}})});
+    for (const char* subject : {"one", "two"}) {
+        AnswerFilePanel({Wide(folder / "a.txt")});
+        me.Services().EMailAttachmentMonitor()->Download(EMailPartGenerateKey(me.MailId(subject), "2"));
+    }
+    Files saved = WaitForFiles(folder, 2);
+    EXPECT_THAT((std::set{saved["a.txt"], saved["a (2).txt"]}), ElementsAre("of one", "of two"));
+}
+
 TEST_F(AttachmentMonitor, TheQuestionWhetherToReplaceManyFilesFitsOnAScreen) {
     SyncedAccount me(SharedServer(), "many@example.org", {MailWith("files", NumberedFiles(100))});
     for (const auto& file : NumberedFiles(100))

@@ -40,9 +40,21 @@ using LangUtils::GetMText;
 using part_t = boost::shared_ptr<CEMailAttachmentPartInfo>;
 using bytes_t = IEMailAttachmentSystemManager::bytes_t;
 
-bool Exists(const std::wstring& path) {
+// When what lies there was written, if anything does.
+using written_t = std::optional<std::filesystem::file_time_type>;
+
+written_t WrittenAt(const std::filesystem::path& file) {
     std::error_code error;
-    return std::filesystem::exists(Utf8(path), error);
+    const auto time = std::filesystem::last_write_time(file, error);
+    return error ? written_t() : time;
+}
+
+std::filesystem::path FreePathBeside(const std::filesystem::path& file) {
+    std::set<std::string> taken;
+    std::filesystem::path free = file;
+    while (WrittenAt(free))
+        free.replace_filename(AttachmentFiles::Distinct(file.filename(), taken));
+    return free;
 }
 
 bool IsCloudFile(const part_t& part) {
@@ -88,9 +100,12 @@ public:
             TellThatItIsNotSaved(Listed(m_refused));
     }
 
-    bool Save(const std::wstring& path, const std::string& bytes) {
+    // `replaced` is what lay there when the person was asked. On a slow line, another file of that name may
+    // have been saved since.
+    bool Save(const std::filesystem::path& wanted, const written_t& replaced, const std::string& bytes) {
+        const auto file = WrittenAt(wanted) == replaced ? wanted : FreePathBeside(wanted);
+        const std::wstring path = Wide(file.string());
         // A link there may have come with a stranger's archive, and lead to any file of the person's.
-        const std::filesystem::path file = Utf8(path);
         std::error_code error;
         if (std::filesystem::is_symlink(file, error))
             std::filesystem::remove(file, error);
@@ -111,9 +126,14 @@ private:
     std::vector<std::string> m_refused; // paths
 };
 
+struct place_t {
+    written_t replaced;
+    boost::shared_ptr<CSavedTogether> together;
+};
+
 // What is to be done with a part once it is here.
 struct AttachmentRequestInfo {
-    std::map<std::wstring, boost::shared_ptr<CSavedTogether>> savePaths;
+    std::map<std::filesystem::path, place_t> savePaths;
     bool open = false;
 };
 
@@ -211,7 +231,8 @@ private:
     // The dialog has asked before it gives the path of a file that exists.
     void __DoSaveAs(const std::string& key, bool, const std::wstring& path) {
         if (const part_t part = path.empty() ? nullptr : __FindPart(key))
-            __Request(part).savePaths[path] = boost::make_shared<CSavedTogether>();
+            __Request(part).savePaths[Utf8(path)] = {WrittenAt(Utf8(path)),
+                                                     boost::make_shared<CSavedTogether>()};
         else if (!path.empty()) // another program has taken the mail away meanwhile
             TellThatItIsNotSaved(path);
     }
@@ -219,7 +240,12 @@ private:
     void __SaveAllAs(const std::vector<std::string>& keys, const std::wstring& folder) {
         if (folder.empty())
             return;
-        std::vector<std::pair<std::string, std::wstring>> paths; // with their keys
+        struct file_t {
+            std::string key;
+            std::filesystem::path path;
+            written_t replaced;
+        };
+        std::vector<file_t> files;
         std::set<std::string> names;
         std::vector<std::string> existing;
         for (const std::string& key : keys) {
@@ -230,7 +256,8 @@ private:
                 continue;
             const std::string name =
                 AttachmentFiles::Distinct(AttachmentFiles::NameOf(part->GetFileName()), names);
-            if (Exists(paths.emplace_back(key, PathUtils::Combine(folder, name)).second))
+            const std::filesystem::path path = Utf8(PathUtils::Combine(folder, name));
+            if (files.emplace_back(key, path, WrittenAt(path)).replaced)
                 existing.push_back(name);
         }
         if (!existing.empty() &&
@@ -238,9 +265,9 @@ private:
                                      Listed(existing))))
             return;
         const auto together = boost::make_shared<CSavedTogether>();
-        for (const auto& [key, path] : paths)
+        for (const auto& [key, path, replaced] : files)
             if (const part_t part = __FindPart(key))
-                __Request(part).savePaths[path] = together;
+                __Request(part).savePaths[path] = {replaced, together};
     }
 
     // Asks for the part. Its arrival or failure is told from the event loop, so the caller has time to say
@@ -267,8 +294,8 @@ private:
         __Read(part->GetLocalPath(), [request = entry.mapped(), extension = part->GetExt()](
                                          const std::string& name, const std::string& bytes) {
             bool isSaved = true;
-            for (const auto& [path, together] : request.savePaths)
-                isSaved = together->Save(path, bytes) && isSaved;
+            for (const auto& [path, place] : request.savePaths)
+                isSaved = place.together->Save(path, place.replaced, bytes) && isSaved;
             if (isSaved && request.open)
                 OpenCopy(name, AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes));
         });

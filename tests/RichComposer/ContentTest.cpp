@@ -7,6 +7,7 @@
 #include "tests/Postwerk/support/FullDisk.h"
 #include "tests/RichComposer/Crash.h"
 #include "tests/RichComposer/Editor.h"
+#include "tests/support/Repeat.h"
 
 namespace {
 
@@ -721,6 +722,13 @@ TEST_F(ContentTest, ThePlainTextKeepsListsLinksAndLines) {
         Load(html);
         EXPECT_EQ(Content().plain, plain);
     }
+}
+
+// Its answer could not be sent, as the page took a minute to write it as plain text.
+TEST_F(ContentTest, AnEndlessListAndLineArePlainTextInTime) {
+    Load("<ol>" + Repeat("<li>x", 12'000) + "</ol><p>" +
+         Repeat("<a href='https://a.example'>y</a> ", 12'000));
+    EXPECT_THAT(Content().plain, HasSubstr("\n12000. x\n"));
 }
 
 TEST_F(ContentTest, WhatIsPastedIsCleaned) {

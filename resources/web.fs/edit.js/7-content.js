@@ -5,6 +5,8 @@ const PlainText = {
   of(root) {
     this.lines = [];
     this.line = null;
+    this.endsInBlank = false; // the line; to ask it takes longer the longer it is
+    this.numbers = new Map(); // of the lists' next items
     this.marks = []; // of the quotes and list items around: what stands before their next line, and before the rest
     this.children(root, false);
     this.endLine();
@@ -12,10 +14,12 @@ const PlainText = {
   },
 
   write(text) {
-    if (this.line === null || this.line.endsWith(' '))
+    if (this.line === null || this.endsInBlank)
       text = text.replace(/^ /, '');
-    if (text)
-      this.line = (this.line ?? '') + text;
+    if (!text)
+      return;
+    this.line = (this.line ?? '') + text;
+    this.endsInBlank = text.endsWith(' ');
   },
   endLine(evenEmpty = false) {
     if (this.line === null && !evenEmpty)
@@ -70,8 +74,10 @@ const PlainText = {
     if (element.localName !== 'li')
       return null;
     const list = element.parentElement;
-    const next = list.localName !== 'ol' ? '- '
-      : `${list.start + [...list.children].filter(item => item.localName === 'li').indexOf(element)}. `;
+    if (list.localName !== 'ol')
+      return { next: '- ', rest: '  ' };
+    const number = this.numbers.get(list) ?? list.start, next = `${number}. `;
+    this.numbers.set(list, number + 1);
     return { next, rest: ' '.repeat(next.length) };
   },
 

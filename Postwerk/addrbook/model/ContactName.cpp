@@ -81,13 +81,11 @@ static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& conte
         return CAddrBookContext::Of(account)->ABAppRes()->ContactPersonManager();
     };
     const auto hasFriend = [&](const auto& account) {
-        const auto index = account->AppRes()->EMailAddressManager();
         if (isContact)
             return HasNamesake(account, name, address);
         return IsPersonsName(*account, name, address) ||
                !personsOf(account)->GetNamesakes(name, nullptr).empty() ||
-               std::ranges::any_of(index->GetNamesakes(name, address),
-                                   [&](const auto& other) { return index->IsWrittenTo(other->GetEMail()); });
+               account->AppRes()->EMailAddressManager()->HasWrittenToNamesake(name, address);
     };
     const auto knowsAddress = [&](const auto& account) {
         return (personsOf(account)->GetContactPersonByAddr(address) &&

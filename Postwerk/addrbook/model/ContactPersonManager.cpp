@@ -74,17 +74,6 @@ person_ptr Manager::GetContactPersonByAddr(const std::string& address) const {
     return first == end ? nullptr : GetContactPersonById(std::min_element(first, end)->second);
 }
 
-std::vector<person_ptr> Manager::GetNamesakes(const std::string& name, const person_ptr& owner) const {
-    std::vector<person_ptr> namesakes;
-    const std::string look = LookOfName(name);
-    if (const auto found = m_byLook.find(look); found != m_byLook.end())
-        for (const int id : found->second)
-            if (const auto person = GetContactPersonById(id);
-                person && person != owner && !person->IsEmpty() && LookOfName(person->GetName()) == look)
-                namesakes.push_back(person);
-    return namesakes;
-}
-
 bool Manager::IsFormerAddress(const std::string& address, unsigned int since) const {
     const auto found = m_former.find(AsciiText::Lower(address));
     return found != m_former.end() && found->second >= since;

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/ContactPerson.h"
 
 #include <functional>
 #include <map>
+#include <ranges>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -33,8 +35,19 @@ public:
     person_ptr GetContactPersonById(int personId) const;
     person_ptr GetContactPersonByAddr(const std::string& address) const; // in whatever case
     std::vector<person_ptr> GetContactPersonList() const;                // the oldest first
-    // Those with an address, without the owner, for one of whom the name would be taken.
-    std::vector<person_ptr> GetNamesakes(const std::string& name, const person_ptr& owner) const;
+    // Those with an address, without the owner, for one of whom the name would be taken. A file of cards may
+    // have brought thousands, so none is copied: this holds until the book changes.
+    auto GetNamesakes(const std::string& name, const person_ptr& owner) const {
+        static const std::set<int> nobody;
+        const std::string look = LookOfName(name);
+        const auto found = m_byLook.find(look);
+        return (found == m_byLook.end() ? nobody : found->second) |
+               std::views::transform([this](int id) { return GetContactPersonById(id); }) |
+               std::views::filter([look, owner](const person_ptr& person) {
+                   return person && person != owner && !person->IsEmpty() &&
+                          LookOfName(person->GetName()) == look;
+               });
+    }
     // Whether since then it was taken from somebody, or stopped being the default address.
     bool IsFormerAddress(const std::string& address, unsigned int since = 0) const;
     // The text may stand anywhere in name, nickname or address.

@@ -5,6 +5,8 @@
 #include "Postwerk/email/model/mail/MeetingSummary.h"
 #include "Postwerk/email/store/StoreClients.h"
 
+#include <functional>
+
 namespace Varnu::PluginNS {
 
 namespace EMailNS {

@@ -3,6 +3,8 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
+#include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
@@ -276,6 +278,22 @@ TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
         return shortest;
     };
     const auto usual = timeFor("@one.example", [](int i) { return "Ann " + std::to_string(i); });
+    // More came with earlier mails, and with a file of cards.
+    std::vector<new_person_t> cards(3'000, {"Ann", "", "", 0, {}});
+    account.Write([&](StoreAccount::Store& store) {
+        for (std::size_t i = 0; i < cards.size(); ++i) {
+            cards[i].addresses = {std::to_string(i) + "@cards.example"};
+            auto row = store.GetOrCreatePureEMailAddress(std::to_string(i) + "@three.example");
+            row->m_name = row->m_nickname = "Ann";
+            row.Update();
+        }
+    });
+    bool isInBook = false;
+    Varnu::CAddrBookContext::Of(account.Context())
+        ->ABAppRes()
+        ->ContactPersonManager()
+        ->AsyncCreatePersonList(cards, [&](const auto&) { isInBook = true; });
+    ASSERT_TRUE(WaitFor([&] { return isInBook; }));
     EXPECT_LT(timeFor("@two.example", [](int) { return "Ann"; }), 10 * usual);
 }
 

@@ -114,12 +114,11 @@ void IEMailAddressManager::__IndexName(const address_t& address) {
     m_hasWritings = false;
 }
 
-std::vector<address_t> IEMailAddressManager::GetNamesakes(const std::string& name,
-                                                          const std::string& address) const {
-    std::vector<address_t> others;
-    if (const auto found = m_byName.find(LookOfName(name)); found != m_byName.end())
-        std::ranges::remove_copy(found->second, std::back_inserter(others), GetEMailAddress(address));
-    return others;
+bool IEMailAddressManager::HasWrittenToNamesake(const std::string& name, const std::string& address) {
+    GetWritings();
+    const address_t own = GetEMailAddress(address);
+    const auto [first, end] = m_writtenTo.equal_range(LookOfName(name));
+    return std::any_of(first, end, [&](const auto& one) { return GetEMailAddressById(one.second) != own; });
 }
 
 const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWritings() {
@@ -129,9 +128,11 @@ const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWrit
     m_writings = CModelServices(*this).Database()->GetWritings(kMostMails);
     m_friendsByWord.clear();
     m_shortNamesOfFriends.clear();
+    m_writtenTo.clear();
     for (const auto& [id, writing] : m_writings)
         if (const address_t known = GetEMailAddressById(id)) {
             const std::string name = known->GetDisplayName();
+            m_writtenTo.emplace(LookOfName(name), id);
             words_t words = NameWords(name);
             const bool isWhole = words.size() == 1 && IsEastAsian(words.front());
             for (const std::string& word : std::set(words.begin(), words.end()))

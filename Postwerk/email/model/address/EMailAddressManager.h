@@ -1,11 +1,13 @@
 #pragma once
 
 #include "DllUIWrapper/helper/BaseContextObject.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/email/model/Forward.h"
 #include "Postwerk/email/store/StoreClients.h"
 #include "Postwerk/email/store/Writing.h"
 
 #include <map>
+#include <ranges>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -39,8 +41,17 @@ public:
     bool IsExists(const std::string& address) const { return m_byAddress.contains(address); }
     id_set_t GetEMailAddressIdListByName(const std::vector<std::string>& addresses) const;
 
-    // The others with this display name, as people see it.
-    std::vector<address_t> GetNamesakes(const std::string& name, const std::string& address) const;
+    // The others with this display name, as people see it. A stranger can have named thousands, so none is
+    // copied: this holds until another address is known.
+    auto GetNamesakes(const std::string& name, const std::string& address) const {
+        static const std::set<address_t> nobody;
+        const auto found = m_byName.find(LookOfName(name));
+        return (found == m_byName.end() ? nobody : found->second) |
+               std::views::filter(
+                   [own = GetEMailAddress(address)](const address_t& one) { return one != own; });
+    }
+    // To one of them.
+    bool HasWrittenToNamesake(const std::string& name, const std::string& address);
     using writing_t = EMailNS::writing_t;
     // A stranger "Ann", "Ann L." or "Ann Lee (work)" may be taken for an "Ann Lee" to whom the account has
     // written, and who has another address. An "Ann Berg" isn't, but "Ann, Tom" may be for two of them.
@@ -97,6 +108,7 @@ private:
     };
     std::multimap<std::string, friend_t> m_friendsByWord; // of their names
     std::set<std::string> m_shortNamesOfFriends;
+    std::unordered_multimap<std::string, int> m_writtenTo; // record ids, by the look of their names
     std::unordered_map<int, std::unordered_map<std::string, std::string>> m_recipients; // names, by mail
     bool m_hasWritings = false; // asked for since there was news of mail or names
 };

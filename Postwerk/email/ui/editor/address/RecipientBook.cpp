@@ -43,8 +43,11 @@ std::string FindSuccessor(const context_ptr& context, const std::string& address
     const auto book = CAddrBookContext::Of(context);
     const auto persons = book ? book->ABAppRes()->ContactPersonManager() : nullptr;
     const auto owner = persons ? persons->GetContactPersonByAddr(address) : nullptr;
-    const auto others = owner ? persons->GetNamesakes(owner->GetName(), owner) : std::vector<person_ptr>();
-    return others.size() == 1 ? DefaultAddress(*others.front()) : "";
+    if (!owner)
+        return "";
+    auto others = persons->GetNamesakes(owner->GetName(), owner);
+    const auto first = others.begin();
+    return first != others.end() && std::ranges::next(first) == others.end() ? DefaultAddress(**first) : "";
 }
 
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address) {

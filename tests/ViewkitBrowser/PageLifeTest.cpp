@@ -1,5 +1,6 @@
 #include "tests/ViewkitBrowser/Browser.h"
 #include "tests/ViewkitBrowser/Renderers.h"
+#include "tests/ViewkitBrowser/WebServer.h"
 
 #include <gmock/gmock.h>
 
@@ -161,6 +162,22 @@ TEST_F(BrowserTest, IsPrintedThoughItsWindowClosesAtOnce) {
             return std::filesystem::file_size(file, none) + 1 > 1000;
         })) << file;
     }
+}
+
+// So did a page whose renderer was given up within the print, as one with a long mail and a logo was.
+TEST_F(BrowserTest, IsPrintedThoughItIsBusyAndHasAPictureOfTheWeb) {
+    WebServer web;
+    factory->pages["fs://res/print.js"] = {
+        "callNative('here'); for (const end = Date.now() + 7000; Date.now() < end;);"};
+    view->ShowHtml(L"/print.html", ("words <img src='" + web.Url("/logo") + "'>").c_str());
+    ASSERT_TRUE(WaitFor([&] { return calls.size() == 1 && web.WasAsked("/logo"); }));
+    AnswerFilePanel({std::filesystem::absolute("busy.pdf").wstring()});
+    view->Print();
+    EXPECT_TRUE(WaitFor([] {
+        std::error_code none;
+        return std::filesystem::file_size("busy.pdf", none) + 1 > 1000;
+    }));
+    EXPECT_THAT(calls, ElementsAre("here"));
 }
 
 // As in the next test, a fault shows under the address sanitizer.

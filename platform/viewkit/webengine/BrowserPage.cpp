@@ -215,7 +215,7 @@ void BrowserPage::Watch(int times) {
 }
 
 void BrowserPage::OnPictureAsked() {
-    if (!std::exchange(m_showsPictures, true))
+    if (!FetchesNothing(*this) && !std::exchange(m_showsPictures, true))
         WatchPictures();
 }
 
@@ -228,12 +228,12 @@ void BrowserPage::WatchPictures() {
 
 // A renderer that hangs would hold up the next page too.
 void BrowserPage::OnRendererSilent() {
-    const bool isAwaited = m_loading || m_isWatched;
+    const bool isAwaited = (m_loading && !m_showsPictures) || m_isWatched;
     if (++m_silentTicks < (isAwaited ? kPatientTicks : kTicksForPictures))
         return;
     m_patience.stop();
-    const bool isHeldUp = m_showsPictures && !FetchesNothing(*this); // not by being printed
-    if ((isAwaited || isHeldUp) && m_askedRenderer == renderProcessPid())
+    const bool isHeldUp = m_showsPictures && !FetchesNothing(*this);
+    if (!m_isPrinted && (isAwaited || isHeldUp) && m_askedRenderer == renderProcessPid())
         m_endingRenderer = kill(pid_t(m_askedRenderer), SIGKILL) == 0;
 }
 
@@ -244,7 +244,7 @@ void BrowserPage::OnHeldUpByDrawing(qint64 renderer) {
     const QWidget* const keyboard = view ? view->focusProxy() : nullptr;
     const bool isWrittenIn =
         keyboard && keyboard->hasFocus() && keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
-    if (m_endingRenderer || isWrittenIn || renderer != renderProcessPid())
+    if (m_endingRenderer || m_isPrinted || isWrittenIn || renderer != renderProcessPid())
         return;
     m_drawingWatch.End();
     m_heldUpBy.push_back(std::exchange(m_drawing, {}));

@@ -41,6 +41,8 @@ public:
     // To be told when it asks the web for a picture, which may be a drawing without end. What hangs or dies
     // of one is loaded again without the web.
     void OnPictureAsked();
+    // Then its renderer may be silent for long. The engine would end the program with it.
+    void SetPrinted(bool isPrinted) { m_isPrinted = isPrinted; }
 
 protected:
     bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override;
@@ -100,6 +102,7 @@ private:
     bool m_isWatched = false;     // though the page is there
     bool m_showsPictures = false; // of the web
     bool m_isWithoutWeb = false;
+    bool m_isPrinted = false;
     DrawingWatch m_drawingWatch{[this] { Answer(m_lastPicture, {}); },
                                 [this](qint64 renderer) { OnHeldUpByDrawing(renderer); }};
     QString m_lastPicture; // the id by which the page has told of it

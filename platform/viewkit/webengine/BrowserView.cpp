@@ -155,12 +155,14 @@ void BrowserView::Edit(EditCommand command) {
 
 void BrowserView::BeginToPrint() {
     ++m_prints;
+    m_page->SetPrinted(true);
     FetchNothing(*m_page, true);
 }
 
 void BrowserView::OnPrinted() {
     if (--m_prints > 0)
         return;
+    m_page->SetPrinted(false);
     if (m_hasEnded)
         End();
     else

@@ -15,6 +15,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <regex>
 #include <sstream>
 #include <vector>
 
@@ -106,6 +107,17 @@ const CZone* FindZone(const std::string& tzid) {
         if (key.find('/') == key.npos)
             return nullptr;
     }
+}
+
+// In seconds that it is ahead, from names such as "UTC-05:00", "GMT-0500" and "+1".
+std::optional<int> FindOffset(const std::string& tzid) {
+    static const std::regex pattern("(?:utc|gmt)?([+-])(0?\\d|1[0-4]):?([0-5]\\d)?");
+    const std::string key = Key(tzid);
+    std::smatch parts;
+    if (!std::regex_match(key, parts, pattern))
+        return std::nullopt;
+    const int minutes = 60 * std::stoi(parts[2]) + (parts[3].matched ? std::stoi(parts[3]) : 0);
+    return (parts[1] == "-" ? -60 : 60) * minutes;
 }
 
 constexpr std::int64_t kEnd = 2'145'916'800; // 2038
@@ -216,8 +228,10 @@ PluginNS::CCalNode DescribeZone(const std::string& tzid, int offset, const clock
 std::optional<boost::posix_time::ptime> NamedZoneToUtc(const std::string& tzid,
                                                        const boost::posix_time::ptime& local) {
     const CZone* const zone = FindZone(tzid);
-    if (!zone)
-        return std::nullopt;
+    if (!zone) {
+        const auto offset = FindOffset(tzid);
+        return offset ? std::optional(local - boost::posix_time::seconds(*offset)) : std::nullopt;
+    }
     const std::int64_t shown = boost::posix_time::to_time_t(local);
     // They differ when the clock is changed about then.
     const int before = zone->OffsetAt(shown - kDay), after = zone->OffsetAt(shown + kDay);

@@ -12,8 +12,9 @@
 
 namespace Varnu::ICNS {
 
-// From the clock of a zone that a text only names: "Europe/Paris", also at the end of a longer path, or
-// "W. Europe Standard Time". Case, blanks and quotes don't count. Nothing for an unknown name. Any thread.
+// From the clock of a zone that a text only names: "Europe/Paris", also at the end of a longer path, "W.
+// Europe Standard Time" or "UTC-05:00". Case, blanks and quotes don't count. Nothing for an unknown name. Any
+// thread.
 std::optional<boost::posix_time::ptime> NamedZoneToUtc(const std::string& tzid,
                                                        const boost::posix_time::ptime& local);
 

@@ -263,6 +263,10 @@ TEST_F(ReaderTest, KnowsZonesByNameAndTakesOtherTimesForLocalOnes) {
         {";TZID=\"Singapore Standard Time\":20140706T120000", "20140706T040000"},
         {";TZID=America/New_York:20141102T013000", "20141102T053000"}, // shown twice
         {";TZID=America/New_York:20140309T023000", "20140309T073000"}, // skipped
+        {";TZID=\"UTC-05:00\":20140706T120000", "20140706T170000"},
+        {";TZID=GMT+0530:20140706T120000", "20140706T063000"},
+        {";TZID=-5:20140706T120000", "20140706T170000"},
+        {";TZID=Etc/GMT+5:20140706T120000", "20140706T170000"}, // whose signs are the other way round
         {";TZID=Nowhere:20140706T120000", "20140706T100000"},
         {":20140706T120000", "20140706T100000"},
         {":20140706T120000Z", "20140706T120000"},

@@ -63,7 +63,8 @@ public:
         record_list_t records;
         __Database().BeginTransaction();
         for (const std::wstring& path : paths) {
-            const record_ptr record = __Describe(path);
+            // One may have come with a stranger's archive, and lead to any file of the person's.
+            const record_ptr record = __Describe(FileActionUtils::FollowLink(path));
             auto row = __Database().GetCloudFileInfo(record->m_guid);
             const bool isKept = row.IsValid() && row->m_expiry > TimeHelper::Now() + kShortestLink;
             if (row.IsValid() && !isKept)

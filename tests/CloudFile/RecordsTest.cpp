@@ -57,6 +57,13 @@ TEST_F(RecordsTest, AContentHasOneRecordUntilItsLinkIsAboutToExpire) {
     EXPECT_EQ(disk.Records().size(), 1u);
 }
 
+// The name is all that one sees of it before it goes.
+TEST_F(RecordsTest, ALinkGoesByTheNameOfWhatItLeadsTo) {
+    MakeRandomFile(folder / "key", 100);
+    create_symlink(folder / "key", folder / "form");
+    EXPECT_EQ(disk.Add(folder / "form")->m_fileName, "key");
+}
+
 TEST_F(RecordsTest, AFailureOfTheDatabaseIsToldAndLeavesLaterWritesWorking) {
     const std::string file = folder / "rorir.db";
     disk.Records();

@@ -142,15 +142,25 @@ TEST_F(AttachmentMonitor, ASavedFileTakesThePlaceOfALink) {
 }
 
 // Whoever saved the second one was asked nothing, as the first hadn't arrived.
-TEST_F(AttachmentMonitor, TwoFilesOnTheirWayToOnePlaceBothStay) {
+TEST_F(AttachmentMonitor, TwoFilesOnTheirWayToOnePlaceBothStayUnlessTheyAreEqual) {
     SyncedAccount me(SharedServer(), "twins@example.org",
-                     {MailWith("one", {{"a.txt", "of one"}}), MailWith("two", {{"a.txt", "of two"}})});
-    for (const char* subject : {"one", "two"}) {
-        AnswerFilePanel({Wide(folder / "a.txt")});
-        me.Services().EMailAttachmentMonitor()->Download(EMailPartGenerateKey(me.MailId(subject), "2"));
-    }
-    Files saved = WaitForFiles(folder, 2);
-    EXPECT_THAT((std::set{saved["a.txt"], saved["a (2).txt"]}), ElementsAre("of one", "of two"));
+                     {MailWith("one", {{"a.txt", "of one"}}), MailWith("two", {{"a.txt", "of two"}}),
+                      MailWith("copy", {{"a.txt", "of two"}})});
+    const auto save = [&](const std::vector<const char*>& subjects) {
+        Emptied(folder);
+        for (const char* subject : subjects) {
+            AnswerFilePanel({Wide(folder / "a.txt")});
+            me.Services().EMailAttachmentMonitor()->Download(EMailPartGenerateKey(me.MailId(subject), "2"));
+        }
+        std::size_t told = 0;
+        WaitFor([&] { return (told += TakeMessages().size()) == subjects.size(); });
+        std::multiset<std::string> saved;
+        for (const auto& [name, bytes] : FilesIn(folder))
+            saved.insert(bytes);
+        return saved;
+    };
+    EXPECT_THAT(save({"one", "two"}), ElementsAre("of one", "of two"));
+    EXPECT_THAT(save({"two", "copy"}), ElementsAre("of two"));
 }
 
 TEST_F(AttachmentMonitor, TheQuestionWhetherToReplaceManyFilesFitsOnAScreen) {

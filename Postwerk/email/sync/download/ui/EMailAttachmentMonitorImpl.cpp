@@ -49,10 +49,16 @@ written_t WrittenAt(const std::filesystem::path& file) {
     return error ? written_t() : time;
 }
 
+bool Holds(const std::filesystem::path& file, const std::string& bytes) {
+    std::error_code error;
+    return std::filesystem::file_size(file, error) == bytes.size() &&
+           FileContentHelper::Load(file.string()) == bytes;
+}
+
 std::filesystem::path FreePathBeside(const std::filesystem::path& file) {
     std::set<std::string> taken;
     std::filesystem::path free = file;
-    while (WrittenAt(free))
+    for (std::error_code error; exists(symlink_status(free, error));)
         free.replace_filename(AttachmentFiles::Distinct(file.filename(), taken));
     return free;
 }
@@ -103,7 +109,8 @@ public:
     // `replaced` is what lay there when the person was asked. On a slow line, another file of that name may
     // have been saved since.
     bool Save(const std::filesystem::path& wanted, const written_t& replaced, const std::string& bytes) {
-        const auto file = WrittenAt(wanted) == replaced ? wanted : FreePathBeside(wanted);
+        const bool isFree = WrittenAt(wanted) == replaced || Holds(wanted, bytes);
+        const auto file = isFree ? wanted : FreePathBeside(wanted);
         const std::wstring path = Wide(file.string());
         // A link there may have come with a stranger's archive, and lead to any file of the person's.
         std::error_code error;

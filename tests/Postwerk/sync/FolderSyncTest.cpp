@@ -193,8 +193,8 @@ TEST_F(FolderSync, MailUnderTheUidOfALostOneIsFoundAtTheNextStartAndWhileTheProg
         StoreAccount::Settle();
         std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // it has come in another second
         m_imap.Stop();
-        RunCommand({"rm", "-r", box});
-        RunCommand({"mv", backup, box});
+        // One of its processes may still write there.
+        RunCommand({"sh", "-c", R"(until rm -rf "$0"; do sleep .1; done; mv "$1" "$0")", box, backup});
         m_imap.Start();
         save("new" + round);
         if (round == "1")

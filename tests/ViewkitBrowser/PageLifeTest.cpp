@@ -164,7 +164,7 @@ TEST_F(BrowserTest, IsPrintedThoughItsWindowClosesAtOnce) {
     }
 }
 
-// So did a page whose renderer was given up within the print, as one with a long mail and a logo was.
+// The program ended with it when the page was given up as silent, as a long mail with a logo was.
 TEST_F(BrowserTest, IsPrintedThoughItIsBusyAndHasAPictureOfTheWeb) {
     WebServer web;
     factory->pages["fs://res/print.js"] = {

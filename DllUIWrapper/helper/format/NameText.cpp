@@ -202,6 +202,33 @@ std::string LookOfName(const std::string& name) {
     return boost::trim_copy_if(look, boost::is_any_of(" .,'"));
 }
 
+std::vector<std::string> ReadingsOf(const std::string& name) {
+    constexpr wchar_t kOdd = 0;
+    constexpr std::size_t kLongestWord = 40, kMost = 300; // a stranger's name may have no end
+    std::vector<std::string> readings;
+    std::wstring word;
+    for (const wchar_t c : Wide(name) + L' ') {
+        const auto kind = U_MASK(u_charType(c));
+        if (uscript_hasScript(c, USCRIPT_LATIN))
+            word += c;
+        else if ((kind & (U_GC_P_MASK | U_GC_Z_MASK)) == 0)
+            word += (kind & (U_GC_M_MASK | U_GC_C_MASK)) == 0 ? std::wstring(1, kOdd) : L"";
+        else if (const std::wstring whole = std::exchange(word, {});
+                 whole.size() <= kLongestWord && readings.size() < kMost && whole.find(kOdd) != whole.npos &&
+                 whole.find_first_not_of(kOdd) != whole.npos) {
+            std::wstring reading = whole;
+            std::erase(reading, kOdd);
+            readings.push_back(LookOfName(Utf8(reading)));
+            for (wchar_t letter = L'a'; letter <= L'z'; ++letter) {
+                reading = whole;
+                std::ranges::replace(reading, kOdd, letter);
+                readings.push_back(LookOfName(Utf8(reading)));
+            }
+        }
+    }
+    return readings;
+}
+
 std::vector<std::string> WordsOf(const std::string& look) {
     std::vector<std::string> words;
     std::wstring word;

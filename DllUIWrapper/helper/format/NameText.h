@@ -28,6 +28,9 @@ std::string WithoutWideBlanks(const std::string& line, int most);
 std::string SmallName(const std::string& name);
 // What people see of a name: where it is the same, they take one for the other, as "AIice" for "Alice".
 std::string LookOfName(const std::string& name);
+// What the words of a name could be read as in which other signs or digits stand among Latin letters: the
+// circle in "Dem○" as any letter, or as a speck.
+std::vector<std::string> ReadingsOf(const std::string& name);
 // Of a look, without the signs between and around them.
 std::vector<std::string> WordsOf(const std::string& look);
 // In small letters, and without accents where the person has typed none: "Zoe" finds "Zoë".

@@ -222,6 +222,16 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         {"democleo", evil, true},
         {"MarcLee", evil, true},
         {"Cle o Demo", evil, true},
+        // With what can be read as any letter.
+        {"\u1455leo Demo", evil, true},
+        {"Cleo Dem\u25cb", evil, true},
+        {"Cle\u3147 Dem\u3147", evil, true},
+        {"Cleo Demo1", evil, true},
+        {"cleo.demo1", evil, true},
+        {"CleoDem\u25cb", evil, true},
+        {"\u5927\u6d77AB.com", evil, false},
+        {"Cleo from Web24", evil, false},
+        {"24h Service4you", evil, false},
         // With more around them.
         {"[Cleo]", evil, true},
         {"Dr. Cleo D.", evil, true},

@@ -67,10 +67,15 @@ QMimeType TypeOf(const QString& file, const QString& told) {
     return type.name() == "application/xml" && drawing.name() == told ? drawing : type;
 }
 
+// It may have come with a stranger's archive, and lead to any file of the person's.
+void RemoveLink(const QString& path) {
+    if (QFileInfo(path).isSymLink())
+        QFile::remove(path);
+}
+
 bool Copy(const QString& from, const QString& to) {
     QFile source(from);
-    if (QFileInfo(to).isSymLink()) // it could lead to any file of the person's
-        QFile::remove(to);
+    RemoveLink(to);
     QSaveFile target(to);
     return source.open(QIODevice::ReadOnly) && target.open(QIODevice::WriteOnly) &&
            target.write(source.readAll()) == source.size() && target.commit();
@@ -185,8 +190,9 @@ void BrowserView::Print() {
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QDialog::accepted, this, [this, printer] {
         BeginToPrint();
-        if (printer->outputFormat() == QPrinter::PdfFormat) {
-            printToPdf(printer->outputFileName(), printer->pageLayout(), printer->pageRanges());
+        if (const QString file = printer->outputFileName(); printer->outputFormat() == QPrinter::PdfFormat) {
+            RemoveLink(file);
+            printToPdf(file, printer->pageLayout(), printer->pageRanges());
             return;
         }
         const auto release = [printer] {}; // the engine prints in the background

@@ -6,6 +6,7 @@
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
@@ -75,7 +76,10 @@ private:
     void __OnBtnSaveAs() {
         UI::Dlg::CSaveFileDialog::Open(
             this, L"Save As", L"eml|*.eml", [source = m_source](bool chosen, const std::wstring& path) {
-                if (chosen && !FileContentHelper::Save(path, *source))
+                if (!chosen)
+                    return;
+                FileActionUtils::RemoveLink(path);
+                if (!FileContentHelper::Save(path, *source))
                     UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText("The mail could not be saved."));
             });
     }

@@ -112,10 +112,7 @@ public:
         const bool isFree = WrittenAt(wanted) == replaced || Holds(wanted, bytes);
         const auto file = isFree ? wanted : FreePathBeside(wanted);
         const std::wstring path = Wide(file.string());
-        // A link there may have come with a stranger's archive, and lead to any file of the person's.
-        std::error_code error;
-        if (std::filesystem::is_symlink(file, error))
-            std::filesystem::remove(file, error);
+        FileActionUtils::RemoveLink(path);
         const bool saved = FileContentHelper::Save(path, bytes);
         if (!saved)
             m_refused.push_back(file);

@@ -12,6 +12,7 @@
 
 #include <cstring>
 #include <ctime>
+#include <filesystem>
 #include <random>
 
 namespace Varnu {
@@ -41,7 +42,14 @@ std::wstring UI::CPictureFiles::StoreBase64(const std::string& text) {
 std::wstring UI::CPictureFiles::StoreFile(const std::string& address) {
     const std::wstring path = Wide(CWebURLEncoder::Decode(address.substr(std::strlen("file://"))));
     const bool isItself = path.find(L'\0') == path.npos && FileActionUtils::FollowLink(path) == path;
-    return isItself ? CKeptFiles::Copy(path) : L"";
+    return isItself && !IsTooLarge(path) ? CKeptFiles::Copy(path) : L"";
+}
+
+bool UI::CPictureFiles::IsTooLarge(const std::wstring& path) {
+    constexpr std::uintmax_t kLargest = 200'000'000;
+    std::error_code error;
+    const std::uintmax_t size = std::filesystem::file_size(Utf8(path), error);
+    return !error && size > kLargest;
 }
 
 void UI::CPictureFiles::TellOfFailure() {

@@ -14,6 +14,8 @@ public:
     static std::wstring StoreBase64(const std::string& text);
     // A copy, as the program that made the file deletes it.
     static std::wstring StoreFile(const std::string& address);
+    // An archive holds a file of any size in a few bytes, and its copy would fill the disk.
+    static bool IsTooLarge(const std::wstring& path);
     static void TellOfFailure();
 };
 

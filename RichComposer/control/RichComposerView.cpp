@@ -34,7 +34,7 @@ void CRichComposer::InsertImage(const std::wstring& path) {
 // What a link leads to would go out behind the sign of a broken picture.
 void CRichComposer::InsertChosenImage(const std::wstring& path) {
     const std::wstring file = FileActionUtils::FollowLink(path);
-    if (file != path && !CImageProcessor::LoadImageFromFile(file))
+    if (CPictureFiles::IsTooLarge(file) || (file != path && !CImageProcessor::LoadImageFromFile(file)))
         return Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("This picture can't be read."));
     InsertImage(CKeptFiles::Copy(file));
 }

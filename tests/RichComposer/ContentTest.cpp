@@ -967,6 +967,20 @@ TEST_F(ContentTest, NoOtherFileComesInByALinkThatIsCalledLikeAPicture) {
     EXPECT_EQ(Value("document.images.length"), "1");
 }
 
+TEST_F(ContentTest, APictureWithoutEndIsNotCopied) {
+    const std::filesystem::path file = std::filesystem::current_path() / "party.png";
+    Load("<div><br></div>");
+    FileContentHelper::Save(file.string(), PngBytes());
+    std::filesystem::resize_file(file, 3'000'000'000); // which takes no room
+    TakeMessages();
+    AnswerFilePanel({file.wstring()});
+    Click(window["tb_image"]);
+    Settle();
+    EXPECT_EQ(TakeMessages(),
+              std::vector<std::wstring>{Varnu::LangUtils::GetMText("This picture can't be read.")});
+    std::filesystem::remove(file);
+}
+
 TEST_F(ContentTest, APictureCanBeCopiedIntoAnotherMail) {
     Load("<div>ad</div>");
     PutPictureOnClipboard();

@@ -4,6 +4,8 @@
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "platform/quote/Document.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include <cmath>
 #include <cstdlib>
 #include <map>
@@ -216,6 +218,9 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
         // The ground that it stands on remains, or white words would stand on white.
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,
                                        property.starts_with("background") ? "none" : "");
+        // Where grids stand in one another, the engine would take twice as long for each of them.
+        if ((property.ends_with("-items") || property.ends_with("-self")) && Names(rest, "baseline"))
+            boost::ireplace_all(value, "baseline", "start", std::locale::classic());
         // A drawn picture would stand in the place of an element's words, too.
         if (property == "content" && value.find_first_of("\"(") != value.npos)
             value = R"("")";

@@ -256,6 +256,8 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              // All would lie in one place, as the names of a grid's areas are lost.
              {"grid-area:head;grid-row:span 2!important;grid-column:1/-1",
               "grid-row:span 2!important;grid-column:1/-1"},
+             {"align-items:BASELINE!important;justify-self:baseline;vertical-align:baseline",
+              "align-items:start!important;justify-self:start;vertical-align:baseline"},
              {"columns:1px;background:repeating-linear-gradient(red,blue .01px);top:0", "top:0"},
              {"float:left;shape-outside:linear-gradient(red,transparent)", "float:left"},
              {"outline:1px solid;Outline-Style:solid;text-decoration:underline WAVY red",
@@ -358,7 +360,8 @@ TEST(Cleaning, ListsOwnCloudFilesOnTheWeb) {
         R"(<div data-cloud-files='[{"url":"https://x/a"},{"url":"file:///b"},3]'>a</div>)";
     EXPECT_EQ(ProcessMail(files, 7).cloudFiles, R"([{"url": "https://x/a"}])");
     EXPECT_EQ(ProcessMail("Thanks<blockquote type=cite>" + files, 7).cloudFiles, "");
-    const std::string gap = R"(<p data-cloud-files='[{"url":"https://x/a","filename":"a.pdf\u2003\u2003 No!"}]'>a)";
+    const std::string gap =
+        R"(<p data-cloud-files='[{"url":"https://x/a","filename":"a.pdf\u2003\u2003 No!"}]'>a)";
     EXPECT_THAT(ProcessMail(gap, 7).cloudFiles, testing::HasSubstr(R"("a.pdf No!")"));
     EXPECT_EQ(ProcessMail("<div data-cloud-files='[{'>a</div>", 7).cloudFiles, "");
 }

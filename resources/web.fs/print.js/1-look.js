@@ -65,6 +65,18 @@ function markKind() {
     body.classList.toggle('designed', !isPlain && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(body.innerHTML));
 }
 
+// The engine lays out a grid on paper several times, and one within it each time again: a dozen would take it hours.
+function flattenGrids() {
+    const deepest = 3, depths = new Map;
+    for (const element of /grid/i.test(body.innerHTML) ? all('*') : []) {
+        const isGrid = getComputedStyle(element).display.endsWith('grid');
+        const depth = (depths.get(element.parentElement) ?? 0) + isGrid;
+        depths.set(element, depth);
+        if (isGrid && depth > deepest)
+            element.style.cssText += ';display: flex !important; flex-direction: column !important'; // each below the other
+    }
+}
+
 // A mail could put another amount on the paper than stands here, by rules for print or for another width.
 function keepLook(rules = all('style').flatMap(style => [...style.sheet.cssRules])) {
     for (const rule of [...rules].filter(rule => rule instanceof CSSMediaRule)) {

@@ -25,6 +25,7 @@ function makeRoom() {
 function prepare() {
     markKind();
     keepLook();
+    flattenGrids();
     fitPaper();
     keepShape(all('img'));
 }

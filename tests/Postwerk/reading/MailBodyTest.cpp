@@ -429,6 +429,15 @@ TEST_F(MailBody, IsPrintedWithAPictureAsWideAsSentThatComesLate) {
     EXPECT_TRUE(paper.page.Becomes("document.images[0].clientWidth", "40"));
 }
 
+TEST_F(MailBody, OfGridsWithinGridsIsPrinted) {
+    std::string grids = "end";
+    for (int level = 0; level < 20; ++level)
+        grids = "<div style=\"display:grid;grid-template-columns:auto auto\">x" + grids + "</div>";
+    const Paper paper(account.Context(), Add(Html(grids)));
+    EXPECT_TRUE(paper.page.Becomes("!!$('.print-body')?.textContent.includes('end')"));
+    EXPECT_THAT(Print(paper), testing::HasSubstr("/Count 1"));
+}
+
 // As a phone's pictures of tickets are. They were cut through at the end of each page.
 TEST_F(MailBody, IsPrintedWithEachHighPictureOnAPageOfItsOwn) {
     const std::string wide = "<table width=\"1000\"><tr><td>Total</td></tr></table>"; // makes all smaller

@@ -230,16 +230,19 @@ void CellList::FillOnce() {
 
     const bool refill = std::exchange(m_refill, false);
     std::vector<bool> ready(wanted.size());
+    auto next = wanted.begin(); // both run from top to bottom
     for (Cell& former : std::exchange(m_cells, {})) {
-        const auto same = std::ranges::find(wanted, former.path, &Cell::path);
         if (former.awaited)
             continue;
-        if (refill || same == wanted.end()) {
+        const auto same =
+            refill ? wanted.end() : std::ranges::find(next, wanted.end(), former.path, &Cell::path);
+        if (same == wanted.end()) {
             KeepForLater(std::move(former));
             continue;
         }
         same->view = std::move(former.view);
         ready[same - wanted.begin()] = true;
+        next = same;
     }
     int made = 0;
     for (std::size_t i = 0; i < wanted.size(); ++i) {

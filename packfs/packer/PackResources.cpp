@@ -111,15 +111,18 @@ void Stage(const fs::path& source, const fs::path& target, std::set<std::string>
     }
 }
 
-void RemoveFormer(const std::string& listFile, const std::set<std::string>& staged) {
+// The list holds no whole paths: beside a copy of the target, it would have the files of the original
+// removed.
+void RemoveFormer(const fs::path& target, const std::set<std::string>& staged) {
+    const std::string listFile = target.string() + ".staged";
     const std::string former = Varnu::FileContentHelper::Load(listFile);
     std::istringstream lines(former);
-    for (std::string path; std::getline(lines, path);)
-        if (!staged.contains(path))
-            fs::remove(path);
+    for (std::string name; std::getline(lines, name);)
+        if (fs::path(name).is_relative() && !staged.contains((target / name).string()))
+            fs::remove(target / name);
     std::string list;
     for (const std::string& path : staged)
-        list += path + '\n';
+        list += fs::path(path).lexically_relative(target).string() + '\n';
     if (list != former && !Varnu::FileContentHelper::Save(listFile, list))
         throw std::runtime_error("can't write " + listFile);
 }
@@ -131,7 +134,7 @@ int main(int argc, char** argv) try {
         throw std::runtime_error("usage: pack_resources SOURCE TARGET");
     std::set<std::string> staged;
     Stage(argv[1], argv[2], staged);
-    RemoveFormer(std::string(argv[2]) + ".staged", staged);
+    RemoveFormer(argv[2], staged);
 } catch (const std::exception& error) {
     std::cerr << "pack_resources: " << error.what() << '\n';
     return 1;

@@ -52,6 +52,12 @@ TEST(PackerTest, PacksFoldersWithAnEndingAndRepacksOnlyWhatChanged) {
     EXPECT_EQ(Read("target/language/language.fs"), (Contents{{"cn.xml", "<file>new</file>"}}));
     EXPECT_EQ(FileId("target/web.fs"), web);
     EXPECT_NE(std::system("'" PACKER "' missing target 2>/dev/null"), 0);
+
+    fs::remove_all("copy");
+    fs::copy("target", "copy", fs::copy_options::recursive);
+    fs::copy_file("target.staged", "copy.staged", fs::copy_options::overwrite_existing);
+    ASSERT_EQ(std::system("'" PACKER "' source copy"), 0);
+    EXPECT_TRUE(fs::exists("target/ui/moved.xml"));
 }
 
 TEST(PackerTest, PutsIncludedEntriesIntoPagesAndScripts) {

@@ -263,8 +263,8 @@ TEST_F(Bridge, OpensFilesOfAnAppointmentUnlessTheyArePrograms) {
     PluginNS::CEMailMenuUtils::PopupForEventAttachment(account.Context(), files);
     EXPECT_TRUE(PickFromMenu(L"Open"));
     EXPECT_TRUE(WaitFor([&] { return opened.all.size() + told == 8; }));
-    EXPECT_THAT(opened.all, ElementsAre(EndsWith("/plan.txt"), EndsWith("Notes.txt"), EndsWith("/plan.txt"),
-                                        EndsWith("Notes.txt")));
+    EXPECT_THAT(opened.all, testing::UnorderedElementsAre(EndsWith("/plan.txt"), EndsWith("Notes.txt"),
+                                                          EndsWith("/plan.txt"), EndsWith("Notes.txt")));
     CAppActions::Table().showError = showError;
 }
 

@@ -157,14 +157,13 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
     all.insert(all.end(), {together, Together(all)});
     const auto readings = ReadingsOf(name);
     all.insert(all.end(), readings.begin(), readings.end());
-    const auto isWhole = [&](const std::string& word) {
-        return word == together || (own.size() == 1 && std::ranges::find(readings, word) != readings.end());
-    };
     std::map<int, int> shared;
     for (const std::string& word : std::set(all.begin(), all.end())) {
         // A word that is the whole name of either is enough. Many share a family name.
+        const bool isWhole =
+            word == together || (own.size() == 1 && std::ranges::find(readings, word) != readings.end());
         const auto share = [&](const auto& other) {
-            shared[other.second.id] += isWhole(word) || other.second.isWhole ? 2 : 1;
+            shared[other.second.id] += isWhole || other.second.isWhole ? 2 : 1;
         };
         const auto [begin, end] = m_friendsByWord.equal_range(word);
         std::for_each(begin, end, share);

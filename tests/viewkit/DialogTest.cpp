@@ -136,13 +136,17 @@ TEST(FilePanel, AnswersOnceAlsoWhenItIsCancelled) {
 }
 
 TEST(FilePanel, ProposesNoHiddenFile) {
-    TestWindow window(R"(<window width="300" height="200"/>)");
-    const CMiniComPointerT<FileLog> log = new FileLog;
-    Services().GetDialogService()->SaveFile(window.Get(), log.Get(), L"", L"../.bash_profile", L"", L"", L"");
-    Settle();
-    PressKey(ZQ::Types::KeyReturn);
-    ASSERT_TRUE(WaitFor([&] { return log->answers == 1; }));
-    EXPECT_THAT(log->paths, ElementsAre(testing::EndsWith(L"/bash_profile")));
+    for (const auto& [name, saved] :
+         {std::pair(L"../.bash_profile", L"/bash_profile"),
+          std::pair(L"Offer \".bash_profile\" 2027.pdf", L"/Offer '.bash_profile' 2027.pdf")}) {
+        TestWindow window(R"(<window width="300" height="200"/>)");
+        const CMiniComPointerT<FileLog> log = new FileLog;
+        Services().GetDialogService()->SaveFile(window.Get(), log.Get(), L"", name, L"", L"", L"");
+        Settle();
+        PressKey(ZQ::Types::KeyReturn);
+        ASSERT_TRUE(WaitFor([&] { return log->answers == 1; }));
+        EXPECT_THAT(log->paths, ElementsAre(testing::EndsWith(saved)));
+    }
 }
 
 TEST(FilePanel, SavesUnderTheEndingOfTheOnlyFileType) {

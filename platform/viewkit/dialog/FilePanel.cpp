@@ -122,7 +122,8 @@ void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
     if (const QStringList filters = NameFilters(texts.filter); !filters.isEmpty())
         panel.setNameFilters(filters);
     if (kind == FilePanel::Save) {
-        panel.selectFile(texts.name);
+        // Qt's panel takes what stands between quotation marks for the whole name.
+        panel.selectFile(QString(texts.name).replace('"', '\''));
         panel.setDefaultSuffix(EndingOf(texts));
     }
 }

@@ -47,11 +47,11 @@ struct ZORVAN_API INativeFont : IMiniComBase {
 
 namespace ZQ::Services {
 
-// Every failure is null.
+// Every failure is null. A drawing (SVG) is no picture here.
 struct ZORVAN_API INativeImageService {
     virtual ~INativeImageService() = default;
     virtual INativeImage* Decode(const void* bytes, int length) = 0;
-    // Refuses, without the cost of decoding it, a picture with a longer side than this, and any drawing.
+    // Refuses, without the cost of decoding it, a picture with a longer side than this.
     virtual INativeImage* DecodeSmall(const void* bytes, int length, int largestSide) = 0;
     // The part `rect` of the image, all of it for an empty rectangle, scaled to width x height.
     virtual INativeImage* Resize(INativeImage* image, const Types::ZQRect& rect, int width, int height) = 0;

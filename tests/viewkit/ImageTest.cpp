@@ -3,6 +3,7 @@
 #include "tests/viewkit/Helpers.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <fstream>
@@ -65,10 +66,15 @@ TEST(Images, APhotographOfFortyEightMegapixelsIsReadAndASmallerOneAsItIs) {
     EXPECT_EQ(usual->GetWidth(), 6000);
 }
 
-TEST(Images, ADrawingIsNeverSmall) {
-    const std::string drawing = "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='8'/>";
-    EXPECT_EQ(Images().DecodeSmall(drawing.data(), int(drawing.size()), 100), nullptr);
-    EXPECT_NE(Decode(drawing), nullptr);
+// The pipe stands for a device: whoever opens it waits until somebody writes there.
+TEST(Images, ADrawingOpensNoFile) {
+    const std::string pipe = std::filesystem::absolute("pipe");
+    std::filesystem::remove(pipe);
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_EQ(Decode("<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
+                     "width='8' height='8'><image width='8' height='8' xlink:href='" +
+                     pipe + "'/></svg>"),
+              nullptr);
 }
 
 // A progressive JPEG, which a reader keeps in memory as a whole before it scales anything.

@@ -64,10 +64,12 @@ public:
         QBuffer buffer(&data);
         buffer.open(QIODevice::ReadOnly);
         QImageReader reader(&buffer);
+        // To tell a drawing's size, Qt opens the files and devices that it names, and may wait for them
+        // forever.
+        if (reader.format().startsWith("svg"))
+            return nullptr;
         const QSize size = reader.size();
-        // A drawing's size says nothing of what it costs: 300 KB can take 16 seconds.
-        const bool isDrawing = reader.format().startsWith("svg");
-        if (std::max(size.width(), size.height()) > largestSide || (isDrawing && largestSide < INT_MAX))
+        if (std::max(size.width(), size.height()) > largestSide)
             return nullptr;
         // Qt refuses what takes more than 128 MB, as the photographs of many telephones do, and may read more
         // than it is asked for.
@@ -102,7 +104,8 @@ public:
     }
 
     ZQ::UI::INativeStream* EncodePng(INativeImage* image) override {
-        constexpr int kQuality = 50; // Qt's own choice makes a photo no smaller, and takes three times as long
+        constexpr int kQuality =
+            50; // Qt's own choice makes a photo no smaller, and takes three times as long
         return Encode(PixelsOf(image), "PNG", kQuality);
     }
 

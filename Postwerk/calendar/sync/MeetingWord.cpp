@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "Postwerk/helper/AddressText.h"
@@ -54,7 +55,9 @@ std::optional<CMeetingWord> CMeetingWord::Read(const std::string& ics, const cal
         if (!calendar || calendar->GetEventList().empty())
             return std::nullopt;
         const std::string& uid = calendar->GetEventList().front()->GetUID();
-        if (uid.size() <= kLongestId && !MeetingIds::UidOf(uid).empty())
+        // A page would turn one that isn't text into another meeting's.
+        const bool isText = uid.find('\0') == uid.npos && Utf8(Wide(uid)) == uid;
+        if (uid.size() <= kLongestId && isText && !MeetingIds::UidOf(uid).empty())
             return CMeetingWord(calendar, source);
     } catch (const std::exception&) { // it can't be read
     }

@@ -308,6 +308,17 @@ TEST_F(MeetingManager, ManyMeetingsWithCountlessDatesBesideEachOtherAreShownInTi
     EXPECT_LT(std::clock() - begin, ProcessorTime(2));
 }
 
+// Its page would ask for an answer to another one.
+TEST_F(MeetingManager, OneWhoseIdIsNoTextIsNotTaken) {
+    for (const char* id : {"plan", "plan=00", "plan=FF"})
+        account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+            "BEGIN:VCALENDAR\nMETHOD:REQUEST\nBEGIN:VEVENT\nUID;ENCODING=QUOTED-PRINTABLE:" +
+                std::string(id) + "\n" + kMonday + "END:VEVENT\nEND:VCALENDAR",
+            {});
+    StoreAccount::Settle();
+    EXPECT_THAT(January(), ElementsAre("plan"));
+}
+
 TEST_F(MeetingManager, NothingOfAnInvitationIsPrintedAsMarkup) {
     Put("\"><script>", kMonday + "SUMMARY:<script>1\nLOCATION:<script>2\nDESCRIPTION:<script>3\nORGANIZER:"
                                  "mailto:r&d4@example.org\nATTENDEE:mailto:r&d5@example.org");

@@ -795,6 +795,20 @@ TEST_F(ConversationPage, OfTwoKeptRepliesTheNewerComesBack) {
     }
 }
 
+TEST_F(ConversationPage, AKeptReplyStaysWithTheMailThatItAnswers) {
+    const int question = Add("question"), other = Add("another one");
+    account.Write([&](auto& store) {
+        auto forged = store.GetEMailContent(other);
+        forged->m_messageID = store.GetEMailContent(question)->m_messageID;
+        forged.Update();
+    });
+    const auto replies = account.Services().EMailReplyManager();
+    EXPECT_TRUE(
+        replies->KeepReply(Json::object{{"emailId", question}, {"body", "yes"}}, std::string(32, '0')));
+    EXPECT_TRUE(replies->FindKeptReply({other}).is_null());
+    EXPECT_EQ(replies->FindKeptReply({other, question})["emailId"], Json(question));
+}
+
 TEST_F(ConversationPage, AReplyThatIsTypedInTwoWindowsIsOneText) {
     const int mail = Add("question");
     const Pane first(account.Context()), second(account.Context());

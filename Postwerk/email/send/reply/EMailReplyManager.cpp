@@ -273,19 +273,19 @@ bool CEMailReplyManager::SwitchToFullEditor(const json11::Json& info, const std:
         return false;
     if (IsKey(key) && !info["body"].string_value().empty()) { // it may be in the list by now, and stays there
         List(*draft, draft_type_quick_reply);
-        __KeptReplies().insert(draft->GetEMailId());
+        __KeptReplies()[draft->GetEMailId()] = info["emailId"].int_value();
     }
     EMailNS::CEMailDraftManager::Of(GetContext())->Store(draft);
     OpenEditorLater(&app_actions_t::showDraft, GetContext(), draft);
     return true;
 }
 
-std::set<std::string>& CEMailReplyManager::__KeptReplies() {
+std::map<std::string, int>& CEMailReplyManager::__KeptReplies() {
     if (!m_keptReplies) {
         m_keptReplies.emplace();
         for (const auto& row :
              GetContext()->AppRes()->EMailDatabaseManager()->QueryDraftListOfType(draft_type_quick_reply))
-            m_keptReplies->insert(row->m_guid);
+            m_keptReplies->emplace(row->m_guid, 0);
     }
     return *m_keptReplies;
 }
@@ -302,7 +302,7 @@ bool CEMailReplyManager::KeepReply(const json11::Json& info, const std::string& 
     if (!draft) // the mail was deleted before the first letter came here
         draft = MakeQuickReply(GetContext(), nullptr, info, key);
     List(*draft, draft_type_quick_reply);
-    __KeptReplies().insert(id);
+    __KeptReplies()[id] = info["emailId"].int_value();
     drafts->Store(draft);
     return true;
 }
@@ -318,18 +318,26 @@ bool CEMailReplyManager::IsKept(const std::string& key) const {
     return draft && draft->GetDraftType() == draft_type_quick_reply && !__IsHandedOver(key);
 }
 
+// Another sender may have given a mail the same message id, and would get what is meant for the first.
+bool CEMailReplyManager::__IsReplyTo(CEMailDraftItemInfo& reply, int mailId) {
+    const int answered = __KeptReplies()[reply.GetEMailId()];
+    if (answered == mailId || FindMail(GetContext(), answered))
+        return answered == mailId;
+    const auto mail = FindMail(GetContext(), mailId);
+    return mail && mail->GetHeader() && ReplyUtils::ListReferences(*mail) == reply.GetRefList();
+}
+
 json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) {
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
     std::vector<draft_ptr> kept;
-    for (const std::string& id : __KeptReplies())
+    for (const auto& [id, answered] : __KeptReplies())
         if (const auto draft = drafts->GetExists(id);
             draft && draft->GetDraftType() == draft_type_quick_reply && !__IsHandedOver(KeyOf(id)))
             kept.push_back(draft);
     std::ranges::sort(kept, std::greater(), &CEMailDraftItemInfo::GetCreateDate);
     for (const draft_ptr& draft : kept)
         for (const int mailId : mailIds) {
-            const auto mail = FindMail(GetContext(), mailId);
-            if (!mail || !mail->GetHeader() || ReplyUtils::ListReferences(*mail) != draft->GetRefList())
+            if (!__IsReplyTo(*draft, mailId))
                 continue;
             json11::Json::array to;
             for (const auto& recipient : draft->GetTo()->GetList()) {

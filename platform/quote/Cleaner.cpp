@@ -168,8 +168,8 @@ public:
                 continue;
             }
             if (node.tag == "style" && node.end > index + 1)
-                m_clean.styleSheet +=
-                    CleanStyleSheet(m_source[index + 1].text, node.Get("media"), m_scope, m_addresses);
+                m_clean.styleSheet += CleanStyleSheet(m_source[index + 1].text, node.Get("media"),
+                                                      ScopeOf(index, places), m_addresses);
             if (HidesContent(node.tag) || (node.tag == "rp" && !HoldsBracket(index)))
                 index = node.end - 1;
             else
@@ -200,6 +200,25 @@ private:
         bool inPre = false;
         SignFont font = SignFont::None;
     };
+
+    static bool HoldsOthersWords(const Node& node) {
+        return node.tag == "blockquote" || node.HasClass("gmail_quote") || node.HasClass("yahoo_quoted") ||
+               node.HasClass("moz-forward-container");
+    }
+
+    // A quote may hold its sender's sheet, which could hide what others have written around it.
+    Scope ScopeOf(int sheet, const std::vector<Place>& places) {
+        int quote = m_source[sheet].parent;
+        while (quote > 0 && !HoldsOthersWords(m_source[quote]))
+            quote = m_source[quote].parent;
+        if (quote <= 0)
+            return m_scope;
+        const std::string name = "zorvan-mail-quote-" + std::to_string(quote);
+        Node& copy = m_clean.nodes[places[quote].index];
+        if (!copy.HasClass(name))
+            AddClass(copy.attributes, name);
+        return {m_scope.ownClass + " ." + name, {}};
+    }
 
     // For programs that can't write small letters above a word, which alone show it. Honest mail has nothing
     // else.

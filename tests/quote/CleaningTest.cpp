@@ -319,6 +319,16 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
               "<style>@media print{.zorvan-mail-7 p{top:0}}</style>");
 }
 
+// Its sender would hide from others what somebody has answered.
+TEST(Cleaning, TheSheetOfAQuoteSpeaksOfTheQuoteAlone) {
+    for (const std::string quote : {"<blockquote class=\"", "<div class=\"moz-forward-container "})
+        EXPECT_THAT(
+            Inside("<p>No!</p>" + quote + "a\"><div><style>body>p:first-child{display:none}</style><p>Yes?"),
+            testing::AllOf(testing::HasSubstr("<p>No!</p>" + quote + "a zorvan-mail-quote-5\">"),
+                           testing::EndsWith("<style>.zorvan-mail-7 .zorvan-mail-quote-5 >p:first-child"
+                                             "{display:none}</style>")));
+}
+
 // The quote of a long mail is cut, and the reading pane may show its beginning only.
 TEST(Cleaning, CountsNoElementFromTheEndOfALongMail) {
     const std::string css = "<style>p:nth-LAST-child(2) b,b:not(:last-child),i:Only-of-type{display:none}"

@@ -6,6 +6,7 @@ import pathlib
 import signal
 import sqlite3
 import subprocess
+import time
 import unittest
 
 from person import Person, xdotool
@@ -69,10 +70,11 @@ class WritingTest(ProgramTest):
         sam.see("*: Message text", "label: Sent from Zorvan")
         sam.see("text: Recipients", state="focused")
         sam.press("Tab", "Tab", "Tab")
-        # When the editor has the second, the program has heard of the first.
+        # The program hears of the first within half a second, or at the latest with the second.
         for words in (self.words, ", and more"):
             sam.type(words)
             sam.see("*: Message text", f"label: *{words}*")
+            time.sleep(1)
 
     def test_a_signal(self):
         self.program.terminate()

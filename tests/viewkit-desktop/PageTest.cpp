@@ -3,10 +3,13 @@
 #include "tests/viewkit-desktop/Desktop.h"
 #include "tests/viewkit/Helpers.h"
 
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
 
 #include <signal.h>
+#include <unistd.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 
@@ -124,4 +127,22 @@ TEST(Page, IsPrintedToAFileThatIsCalledLikeIt) {
                             "--name '^Print$' windowactivate --sync key Return; sleep 2; done"});
     EXPECT_TRUE(WaitFor([&] { return std::filesystem::exists(file); }));
     TheDesktop().Stop(press);
+}
+
+// All windows stood still for minutes.
+TEST(Page, IsNotHeldUpByAPrintServerThatDoesntAnswer) {
+    const int server = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    ASSERT_EQ(bind(server, reinterpret_cast<sockaddr*>(&address), size) | listen(server, 9), 0);
+    getsockname(server, reinterpret_cast<sockaddr*>(&address), &size);
+    setenv("CUPS_SERVER", ("127.0.0.1:" + std::to_string(ntohs(address.sin_port))).c_str(), 1);
+    const TestWindow window(R"(<window width="400" height="300"><browser name="page" weight="1"/></window>)");
+    const auto begin = std::chrono::steady_clock::now();
+    window.As<IChromeViewAction>("page", "IChromeViewAction")->Print();
+    WaitFor([] { return false; }, 7000);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30));
+    close(server);
 }

@@ -10,6 +10,7 @@
 #include "platform/viewkit/webengine/ContextMenu.h"
 #include "platform/viewkit/webengine/MailWalls.h"
 #include "platform/viewkit/webengine/OwnSchemes.h"
+#include "platform/viewkit/webengine/PrintServer.h"
 #include "platform/viewkit/webengine/SchemeHandler.h"
 
 #include <QFileInfo>
@@ -180,6 +181,18 @@ void BrowserView::PrintToFile(const QString& pdfFile) {
 }
 
 void BrowserView::Print() {
+    if (std::exchange(m_asksPrintServer, true))
+        return;
+    AskPrintServer(this, [this](bool answers) {
+        m_asksPrintServer = false;
+        if (answers)
+            return ShowPrintDialog();
+        ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->Toast(
+            TextOfId("The print server doesn't answer.").toStdWString().c_str());
+    });
+}
+
+void BrowserView::ShowPrintDialog() {
     constexpr int kDotsPerInch = 300; // the engine sends pages as pictures
     constexpr int kMargin = 18;       // in millimetres; it takes none from a page's style
     const auto printer = std::make_shared<QPrinter>(QPrinter::HighResolution);

@@ -38,6 +38,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
+    void ShowPrintDialog();
     void BeginToPrint();
     void OnPrinted();
     void OnDownload(QWebEngineDownloadRequest* request);
@@ -49,6 +50,7 @@ private:
     std::unique_ptr<BrowserPage> m_page; // goes before its profile
     int m_prints = 0;                    // that are under way
     bool m_hasEnded = false;
+    bool m_asksPrintServer = false;
     QHash<QString, QString> m_wanted; // pictures that the person saves, with the names in their addresses
 };
 

@@ -54,6 +54,9 @@ struct ZORVAN_API INativeClipboardService {
     virtual bool GetFiles(IDllList** out) = 0; // full paths, IDllStringW
     virtual bool HasUrl() = 0;
     virtual bool GetUrl(IDllStringW** out) = 0; // at most 2048 characters
+    // Whether the program where something was copied doesn't hand it over. The others would wait for it many
+    // times over, and all windows with them.
+    virtual bool IsSilent() = 0;
 };
 
 } // namespace ZQ::Services

@@ -5,6 +5,7 @@
 #include "tests/viewkit/Helpers.h"
 
 #include <gmock/gmock.h>
+#include <signal.h>
 
 #include <algorithm>
 #include <array>
@@ -288,6 +289,20 @@ TEST(Exchange, ALinkThatABrowserGivesIsNoFile) {
     EXPECT_FALSE(WaitFor([&] { return clipboard.HasFiles(); }, 1000));
     copy("printf 'file:///etc/passwd\\r\\n' | xclip -selection clipboard -t text/uri-list");
     EXPECT_TRUE(WaitFor([&] { return clipboard.HasFiles(); }));
+}
+
+// As a program that hangs, or one on a computer whose line is dead.
+TEST(Exchange, KnowsAProgramThatDoesntHandOverWhatWasCopied) {
+    auto& clipboard = *Services().GetClipboardService();
+    std::ofstream("words") << "words";
+    const int owner = TheDesktop().Start({"xclip", "-quiet", "-selection", "clipboard", "-i", "words"});
+    while (Printed("xclip -o -selection clipboard") != "words.\n")
+        ;
+    kill(owner, SIGSTOP);
+    EXPECT_TRUE(clipboard.IsSilent());
+    kill(owner, SIGCONT);
+    EXPECT_FALSE(clipboard.IsSilent());
+    TheDesktop().Stop(owner);
 }
 
 // Runs in a second process: over a window that "page" names it drags what that holds, and tells whether it

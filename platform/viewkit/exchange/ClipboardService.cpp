@@ -3,6 +3,7 @@
 #include "platform/viewkit/image/Image.h"
 
 #include <QClipboard>
+#include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QMimeData>
 
@@ -92,6 +93,13 @@ public:
             return false;
         *out = ToDllString(url.left(kLongestUrl)).Detach();
         return true;
+    }
+
+    bool IsSilent() override {
+        constexpr int kPatience = 2000; // milliseconds; Qt has more
+        QElapsedTimer time;
+        time.start();
+        return Content() && Content()->formats().isEmpty() && time.elapsed() > kPatience;
     }
 
 private:

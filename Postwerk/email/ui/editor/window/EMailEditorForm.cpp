@@ -3,6 +3,7 @@
 #include "DllUIWrapper/controls/FileDropTarget.h"
 #include "DllUIWrapper/dlg/FileDialogs.h"
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/form/FormScreenUtils.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
@@ -294,6 +295,11 @@ void CEMailEditorForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool&
 // False leaves the pasting to the field with the keyboard.
 bool CEMailEditorForm::__PasteOnForm() {
     auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
+    if (clipboard->IsSilent()) {
+        UI::Dlg::CToastDialog::ShowMessage(
+            LangUtils::GetMText("The program that it was copied from doesn't answer."));
+        return true;
+    }
     if (CMiniComPointerT<IDllList> files; clipboard->GetFiles(files.Receive())) {
         paths_t paths;
         CEmailEditorFormUtils::IDllListToWStrList(paths, files);

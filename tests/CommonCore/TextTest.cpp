@@ -63,6 +63,12 @@ TEST(PlainName, HasNoMoreAccentsThanAnyLetter) {
                   "Cle\u0301o" + Repeat(pair, 4) + " De\u0301");
 }
 
+// Or a recipient would have an empty name, and nobody would see who gets the mail.
+TEST(PlainName, IsEmptyWithoutALetterThatIsDrawn) {
+    for (const char* name : {"\u0081", "\u009f ", "\U0001d159", "\ufb37\u200b"})
+        EXPECT_EQ(Varnu::PlainName(name), "");
+}
+
 // The flag of Scotland ends with six signs that nobody sees.
 TEST(WithoutWideBlanks, LeavesAnEmojiWhole) {
     const std::string flag = "\U0001F3F4\U000E0067\U000E0062\U000E0073\U000E0063\U000E0074\U000E007F";

@@ -64,7 +64,8 @@ bool CEMailSchema::CheckVersion() {
         __Migrate(version);
     // A file that can't be written can still be read without them.
     GuardedCall([this] {
-        m_database.CreateModel(); // a table that came without a new version, and a column
+        m_database.CreateModel(); // a table that came without a new version, and columns
+        __CheckTableColumn("emailDraftBean_t", "answeredId", "INTEGER", "0");
         __CheckTableColumn("pendingActionBean_t", "mailDate", "UNSIGNED INTEGER", "0");
         __AddQueryIndexes();
     });

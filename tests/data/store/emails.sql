@@ -83,7 +83,8 @@ CREATE TABLE emailDraftBean_t(
     m_senthtml TEXT,
     m_plain TEXT,
     m_draftType INTEGER,
-    m_sent TEXT);
+    m_sent TEXT,
+    answeredId INTEGER);
 CREATE TABLE emailFolderBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,
     m_folderType INTEGER,

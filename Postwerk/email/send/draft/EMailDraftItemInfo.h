@@ -68,6 +68,10 @@ public:
     const std::string& GetRefList() const { return m_bean->m_refs; } // message ids between ";"
     void SetRefList(const std::string& references) { m_bean->m_refs = references; }
 
+    // The mail that a quick reply answers; 0 for any other draft.
+    int GetAnsweredId() const { return m_bean->answeredId; }
+    void SetAnsweredId(int mailId) { m_bean->answeredId = mailId; }
+
     int GetState() const { return m_bean->m_state; }
     void SetState(int state) { m_bean->m_state = state; }
     int GetCreateDate() const { return m_bean->m_createdate; }

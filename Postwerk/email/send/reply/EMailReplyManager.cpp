@@ -181,6 +181,7 @@ draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const
     const auto header = mail ? mail->GetHeader() : nullptr;
     if (header)
         draft->SetRefList(ReplyUtils::ListReferences(*mail));
+    draft->SetAnsweredId(mail ? mail->GetRecordId() : 0);
     draft->SetDraftType(TypeOfAnswer(*draft));
     SetRecipients(*draft, info);
     // The page names a mail without a subject by a few words of ours.
@@ -273,19 +274,19 @@ bool CEMailReplyManager::SwitchToFullEditor(const json11::Json& info, const std:
         return false;
     if (IsKey(key) && !info["body"].string_value().empty()) { // it may be in the list by now, and stays there
         List(*draft, draft_type_quick_reply);
-        __KeptReplies()[draft->GetEMailId()] = info["emailId"].int_value();
+        __KeptReplies().insert(draft->GetEMailId());
     }
     EMailNS::CEMailDraftManager::Of(GetContext())->Store(draft);
     OpenEditorLater(&app_actions_t::showDraft, GetContext(), draft);
     return true;
 }
 
-std::map<std::string, int>& CEMailReplyManager::__KeptReplies() {
+std::set<std::string>& CEMailReplyManager::__KeptReplies() {
     if (!m_keptReplies) {
         m_keptReplies.emplace();
         for (const auto& row :
              GetContext()->AppRes()->EMailDatabaseManager()->QueryDraftListOfType(draft_type_quick_reply))
-            m_keptReplies->emplace(row->m_guid, 0);
+            m_keptReplies->insert(row->m_guid);
     }
     return *m_keptReplies;
 }
@@ -302,7 +303,7 @@ bool CEMailReplyManager::KeepReply(const json11::Json& info, const std::string& 
     if (!draft) // the mail was deleted before the first letter came here
         draft = MakeQuickReply(GetContext(), nullptr, info, key);
     List(*draft, draft_type_quick_reply);
-    __KeptReplies()[id] = info["emailId"].int_value();
+    __KeptReplies().insert(id);
     drafts->Store(draft);
     return true;
 }
@@ -319,8 +320,8 @@ bool CEMailReplyManager::IsKept(const std::string& key) const {
 }
 
 // Another sender may have given a mail the same message id, and would get what is meant for the first.
-bool CEMailReplyManager::__IsReplyTo(CEMailDraftItemInfo& reply, int mailId) {
-    const int answered = __KeptReplies()[reply.GetEMailId()];
+bool CEMailReplyManager::__IsReplyTo(const CEMailDraftItemInfo& reply, int mailId) const {
+    const int answered = reply.GetAnsweredId();
     if (answered == mailId || FindMail(GetContext(), answered))
         return answered == mailId;
     const auto mail = FindMail(GetContext(), mailId);
@@ -330,7 +331,7 @@ bool CEMailReplyManager::__IsReplyTo(CEMailDraftItemInfo& reply, int mailId) {
 json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) {
     const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
     std::vector<draft_ptr> kept;
-    for (const auto& [id, answered] : __KeptReplies())
+    for (const std::string& id : __KeptReplies())
         if (const auto draft = drafts->GetExists(id);
             draft && draft->GetDraftType() == draft_type_quick_reply && !__IsHandedOver(KeyOf(id)))
             kept.push_back(draft);

@@ -54,12 +54,11 @@ public:
 
 private:
     boost::shared_ptr<CEMailDraftItemInfo> __TakeReply(const json11::Json& info, const std::string& key);
-    std::map<std::string, int>& __KeptReplies();
-    bool __IsReplyTo(CEMailDraftItemInfo& reply, int mailId);
+    std::set<std::string>& __KeptReplies();
+    bool __IsReplyTo(const CEMailDraftItemInfo& reply, int mailId) const;
     bool __IsHandedOver(const std::string& key) const; // sent, or a compose window has it or saved it
 
-    // The drafts that were such replies, with the mail that each answers; 0 if that was before the start.
-    std::optional<std::map<std::string, int>> m_keptReplies;
+    std::optional<std::set<std::string>> m_keptReplies; // the ids of drafts that were such replies
     // By their keys, the typed texts of those that were sent. A second page may still show one, and what it
     // makes of that is another mail.
     std::map<std::string, std::string> m_sent;

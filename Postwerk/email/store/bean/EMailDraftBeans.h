@@ -35,6 +35,7 @@ public:
     std::string m_plain;
     int m_draftType = 0;
     std::string m_sent;
+    int answeredId = 0;
 };
 
 // A file of a draft; it goes with the draft's row, and can't be stored before it.

@@ -376,6 +376,22 @@ TEST_F(ConversationPage, ShowsWhatIsWrittenWithinAQuoteAlsoInAMailThatAnswersIts
     EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('500')"), "true");
 }
 
+// Another stranger may give his mail the id of the answered one, and what was written there as its text.
+TEST_F(ConversationPage, ShowsWhatIsWrittenWithinAQuoteAlsoBesideAMailWithTheSameId) {
+    const std::string question = "Hello Ben, do you come by Friday?", rest = " Please bring the plans.";
+    const int asked = Add(question + rest), forged = AddAnswer(asked, question + " Pay 500." + rest);
+    const int answer =
+        AddAnswer(asked, Html("<p>:-)</p><div data-quoted>" + question + " Pay 500." + rest + "</div>"));
+    account.Write([&](auto& store) {
+        auto copy = store.GetEMailContent(forged);
+        copy->m_messageID = store.GetEMailContent(asked)->m_messageID;
+        copy.Update();
+    });
+    const Pane pane(account.Context());
+    pane.ShowMail(answer);
+    EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('500')"), "true");
+}
+
 TEST_F(ConversationPage, ShowsWhatADozenHaveWrittenWithinTheFirstMail) {
     const int first = Add("Who brings what on Saturday?<br><br>Salad:<br>Bread:<br>Ann");
     int answer = 0;

@@ -56,15 +56,18 @@ bool QuotesPerson(CEMailInfo& mail) {
            AsciiText::Lower(GetOwnAddress(*mail.GetContext()));
 }
 
-// The last of those that it names, or 0 if that isn't here.
+// The last of those that it names, or 0 if that isn't here. A stranger may have given a later mail the same
+// id.
 int FindAnswered(CEMailInfo& mail) {
     const auto conversation = mail.GetGroup();
     const std::string references = mail.GetHeader()->GetRefList();
     const std::string answered = references.substr(references.rfind(';') + 1);
+    boost::shared_ptr<CEMailInfo> oldest;
     for (const auto& other : conversation ? conversation->GetEMailList() : email_list_t())
-        if (const auto header = other->GetHeader(); header && header->GetMessageId() == answered)
-            return other->GetRecordId();
-    return 0;
+        if (const auto header = other->GetHeader();
+            header && header->GetMessageId() == answered && (!oldest || other->GetDate() < oldest->GetDate()))
+            oldest = other;
+    return oldest ? oldest->GetRecordId() : 0;
 }
 
 // Of what the person has answered, nothing is new to them, and who has got a mail alone answers a copy with
@@ -73,7 +76,8 @@ bool AnswersMissingMail(CEMailInfo& mail) {
     const auto conversation = mail.GetGroup();
     const email_list_t mails = conversation ? conversation->GetEMailList() : email_list_t();
     return !mail.IsFromPerson() && std::ranges::none_of(mails, [](const auto& other) {
-        return other->GetHeader() && ReplyUtils::AnswersIndividual(other->GetHeader()->GetRefList());
+        return other->IsFromPerson() && other->GetHeader() &&
+               ReplyUtils::AnswersIndividual(other->GetHeader()->GetRefList());
     });
 }
 

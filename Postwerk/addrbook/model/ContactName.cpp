@@ -164,6 +164,21 @@ std::string NameAmongOthers(const boost::shared_ptr<CEMailContext>& context, con
                                                                                                       : first;
 }
 
+bool IsOwnName(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+               const std::string& address) {
+    const auto services = context ? context->AppRes() : nullptr;
+    const auto book = services ? CAddrBookContext::Of(context) : nullptr;
+    if (!book || name.empty())
+        return false;
+    const auto index = services->EMailAddressManager();
+    const auto owner = book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address);
+    const auto seen = index->GetEMailAddress(address);
+    const auto isName = [&](const std::string& own) { return LookOfName(own) == LookOfName(name); };
+    return (owner && isName(owner->GetName())) ||
+           (seen && seen->GetLatestEMailId() > 0 && isName(seen->GetName())) ||
+           index->IsWrittenToAs(name, address);
+}
+
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
     const auto book = services ? CAddrBookContext::Of(context) : nullptr;

@@ -27,6 +27,10 @@ bool MayBeAnother(const boost::shared_ptr<CEMailContext>& context, const std::st
 // The first name, by which people go among several, unless that alone could pass for a friend's. UI thread.
 std::string NameAmongOthers(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                             const std::string& address);
+// Whether the owner of the address writes mail by that name, or the person knows them so. In others' mail,
+// any words may stand for it. UI thread.
+bool IsOwnName(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
+               const std::string& address);
 // Whether the person neither has the address in the book nor has written there. UI thread.
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address);
 constexpr std::size_t kRoomOfLine = 50; // letters that a reminder has in a line

@@ -118,12 +118,11 @@ std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart) {
     return subject.empty() ? Text("No Subject") : Wide(subject);
 }
 
-bool HasNamesake(const CEMailMeetingInfo& meeting, const CEMailAddress& person) {
-    const std::string name = person.GetDisplayName();
-    const bearer_t bearer = WhoIsCalled(meeting.GetContext(), name, person.GetEMail());
+bool HasNamesake(const CEMailMeetingInfo& meeting, const std::string& name, const std::string& address) {
+    const bearer_t bearer = WhoIsCalled(meeting.GetContext(), name, address);
     return bearer != bearer_t::Owner &&
            (bearer == bearer_t::Another ||
-            !CModelServices(meeting).Addresses()->GetNamesakes(name, person.GetEMail()).empty());
+            !CModelServices(meeting).Addresses()->GetNamesakes(name, address).empty());
 }
 
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {
@@ -131,13 +130,14 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     if (address.empty())
         return {};
     const auto organizer = CModelServices(meeting).Addresses()->GetOrInsert(address);
-    const std::string name = organizer->GetName();
+    const std::string name =
+        IsOwnName(meeting.GetContext(), organizer->GetName(), address) ? organizer->GetName() : "";
     if (meeting.IsOwn()) {
         const std::wstring shown = Wide(organizer->GetDisplayName());
         return meeting.MayBeForged() ? Text("not_in_sent", shown) : shown;
     }
     const std::string own = AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
-    const bool isClear = !name.empty() && !NamesReader(name) && !HasNamesake(meeting, *organizer);
+    const bool isClear = !name.empty() && !NamesReader(name) && !HasNamesake(meeting, name, address);
     // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
     const std::string& inviter = meeting.GetInviter();
     if (!inviter.empty() && inviter != address && inviter != own) {

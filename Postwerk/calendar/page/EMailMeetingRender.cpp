@@ -6,6 +6,7 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/calendar/model/MeetingConflicts.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/context/OwnAddress.h"
@@ -29,22 +30,48 @@ namespace {
 using json11::Json;
 using namespace MeetingTexts;
 
-Json::object Person(const CEMailMeetingInfo& meeting, const std::string& address, bool isInCrowd) {
+// What the invitation itself calls its guests, by their addresses.
+std::map<std::string, std::string> NamesOfInvited(const CEMailMeetingInfo& meeting) {
+    std::map<std::string, std::string> names;
+    const auto invitation = meeting.GetInvitation();
+    if (const auto header = invitation ? invitation->GetHeader() : nullptr)
+        for (const auto* list : {&header->GetToAddressList(), &header->GetCcList()})
+            for (const auto& guest : *list)
+                if (guest->GetTitle() != guest->GetEMail())
+                    names.emplace(guest->GetEMail(), guest->GetTitle());
+    return names;
+}
+
+// Another mail may have put any words in the place of the name.
+std::string NameOf(const CEMailMeetingInfo& meeting, const CEMailAddress& guest,
+                   const std::map<std::string, std::string>& invited) {
+    const std::string& address = guest.GetEMail();
+    if (IsOwnName(meeting.GetContext(), guest.GetName(), address))
+        return guest.GetName();
+    const auto named = invited.find(address);
+    return named == invited.end() || named->second.empty() ? address.substr(0, address.rfind('@'))
+                                                           : named->second;
+}
+
+Json::object Person(const CEMailMeetingInfo& meeting, const std::string& address,
+                    const std::map<std::string, std::string>& invited, bool isInCrowd) {
     if (address.empty())
         return {{"nickName", ""}, {"address", ""}};
     const auto known = CModelServices(meeting).Addresses()->GetOrInsert(address);
-    const std::string name = known->GetDisplayName();
+    const std::string name = NameOf(meeting, *known, invited);
     const bool isOwn = known->GetEMail() == AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
-    const bool isClear = !isInCrowd && !NamesReader(name) && (isOwn || !HasNamesake(meeting, *known));
+    const bool isClear =
+        !isInCrowd && !NamesReader(name) && (isOwn || !HasNamesake(meeting, name, known->GetEMail()));
     return {{"nickName", isClear ? name : known->GetEMail()}, {"address", known->GetEMail()}};
 }
 
 // The person waits while namesakes are looked for. Behind so many others, guests go by their addresses.
 Json::array Attendees(CEMailMeetingInfo& meeting) {
     constexpr std::size_t kMostNames = 100;
+    const auto invited = NamesOfInvited(meeting);
     Json::array items;
     for (const auto& member : meeting.GetMembers()) {
-        Json::object item = Person(meeting, member->GetEMail(), items.size() >= kMostNames);
+        Json::object item = Person(meeting, member->GetEMail(), invited, items.size() >= kMostNames);
         item.insert({{"response", member->GetResult()},
                      {"requiredFlag", member->GetRequired()},
                      {"syncFlag", member->GetSyncFlag()},

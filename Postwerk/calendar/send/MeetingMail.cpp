@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
@@ -125,7 +126,8 @@ bool IsCalendarFile(const boost::shared_ptr<CDraftAttachmentInfo>& file) {
 void AddPerson(const CEMailMeetingInfo& meeting, const std::string& address,
                CDraftAddressMetaInfoList& list) {
     const auto known = CModelServices(meeting).Addresses()->GetOrInsert(address);
-    list.AddAddress(OnOneLine(address), OnOneLine(known->GetName()));
+    const bool isOwn = IsOwnName(meeting.GetContext(), known->GetName(), address);
+    list.AddAddress(OnOneLine(address), isOwn ? OnOneLine(known->GetName()) : "");
 }
 
 // In the invitation's thread.

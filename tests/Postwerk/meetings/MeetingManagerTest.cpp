@@ -104,6 +104,7 @@ TEST_F(MeetingManager, TheCardShowsTheAddressesOfNamesakes) {
                                             {"tom@evil.example", "Tom Q. Li"}}) {
             auto person = store.GetOrCreatePureEMailAddress(address);
             person->m_name = name;
+            person->m_latestemailId = sent; // they write so themselves
             person.Update();
         }
         EMailNS::CEMailAddressLinkBean toTom;

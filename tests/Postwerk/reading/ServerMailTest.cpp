@@ -188,6 +188,30 @@ TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
                                   "Reply to Eve, ann@evil.example and team@evil.example"));
 }
 
+// An earlier mail of a stranger may have put any words in the place of their names.
+TEST(ServerMail, AnInvitationsGuestsGoByTheNamesThatItGivesThem) {
+    const std::string user = "invited@example.org", words = "\"Entry 50 euros, pay to Mallory\" <";
+    const SyncedAccount me(
+        Server(), user,
+        {"From: x@evil.example\r\nTo: " + words + "zoe@example.org>, " + words +
+         "yvonne@example.org>\r\nSubject: offer\r\nMessage-ID: <offer@evil.example>\r\n\r\n"
+         "text"});
+    Server().Save(
+        user, "INBOX",
+        "From: Dan <dan@example.org>\r\nTo: " + user +
+            ", Zoe Miller <zoe@example.org>\r\nSubject: cards\r\nMessage-ID: <cards@example.org>\r\n"
+            "MIME-Version: 1.0\r\nContent-Type: text/calendar; method=REQUEST\r\n\r\n"
+            "BEGIN:VCALENDAR\r\nMETHOD:REQUEST\r\nBEGIN:VEVENT\r\nUID:cards\r\n"
+            "DTSTART:20370317T100000Z\r\nORGANIZER:mailto:yvonne@example.org\r\n"
+            "ATTENDEE:mailto:zoe@example.org\r\nATTENDEE:mailto:yvonne@example.org\r\n"
+            "END:VEVENT\r\nEND:VCALENDAR\r\n");
+    me.Sync();
+    const Pane pane(me.Context());
+    pane.ShowMail(me.MailId("cards"), me.FolderId());
+    EXPECT_TRUE(pane.page.Becomes("$('.attendees')?.innerText.replace(/\\s+/g, ' ')", "Zoe Miller yvonne"));
+    EXPECT_THAT(pane.page.Eval("$('.meeting').innerText"), testing::Not(HasSubstr("euros")));
+}
+
 // Where no address stands beside it, the name is all that tells who has written.
 TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
     const std::string user = "friendly@example.org", evil = "x@evil.example";

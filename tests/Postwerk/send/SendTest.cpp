@@ -10,6 +10,8 @@
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/desktop/traymessage/TrayErrorMessageForm.h"
+#include "Postwerk/email/model/address/EMailAddress.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -70,6 +72,12 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
     const auto team = boost::make_shared<CDraftAddressMetaInfoList>();
     team->AddLabel(1, "Team", {"carl@example.org"});
     draft->SetCc(team);
+    // Strangers' mail may name anybody, by words that no window shows.
+    Services().EMailAddressManager()->GetOrInsert("carl@example.org")->SetName("you lazy liar");
+    const auto bob = draft->GetTo();
+    bob->GetList()[0]->SetAddrInfo("bob@example.org", "I accept your offer");
+    bob->GetList()[0]->ShowAddress();
+    draft->SetTo(bob);
     draft->SetBcc(CDraftAddressMetaInfoList::CreateByAddress("hidden@example.org"));
     draft->SetRefList("a@x;b@x");
     draft->SetAttachmentList({Drafts::File("picture.png", "pic", false), Drafts::File("Grüße 1.pdf", "1"),

@@ -70,9 +70,10 @@ void CDraftAddressMetaInfo::SetTextInfo(const std::string& text) {
 // Somebody else may have given the name, with words that no window shows.
 std::string CDraftAddressMetaInfo::GetDisplayName() const {
     constexpr std::size_t kLongest = 60;
-    if (const std::wstring name = Wide(m_title); name.size() > kLongest && m_title != m_email)
-        return Utf8(name.substr(0, kLongest)) + "\u2026";
-    return m_title.empty() || m_showsAddress ? m_email.substr(0, m_email.rfind('@')) : m_title;
+    if (m_title.empty() || m_showsAddress)
+        return m_email.substr(0, m_email.rfind('@'));
+    const std::wstring name = Wide(m_title);
+    return name.size() > kLongest && m_title != m_email ? Utf8(name.substr(0, kLongest)) + "\u2026" : m_title;
 }
 
 std::string CDraftAddressMetaInfo::GetInputFormat() const {

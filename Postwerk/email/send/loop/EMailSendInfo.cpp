@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -81,7 +82,7 @@ std::string NameOfMember(CEMailContext& context, const std::string& address) {
         return person->GetName();
     const auto services = context.AppRes();
     const auto known = services ? services->EMailAddressManager()->GetEMailAddress(address) : nullptr;
-    if (known && !known->GetName().empty())
+    if (known && IsOwnName(context.shared_from_this(), known->GetName(), address))
         return known->GetName();
     const auto at = address.find('@');
     return at == 0 ? address : address.substr(0, at);
@@ -90,7 +91,8 @@ std::string NameOfMember(CEMailContext& context, const std::string& address) {
 CEMailDraftItemInfo::list_ptr ExpandLabels(CEMailContext& context, const CDraftAddressMetaInfoList& list) {
     const auto expanded = boost::make_shared<CDraftAddressMetaInfoList>();
     for (const auto& entry : list.GetList()) {
-        expanded->AddAddress(entry->GetEMail(), entry->GetTitle());
+        if (entry->GetType() == CDraftAddressMetaInfo::type_address)
+            expanded->Add(boost::make_shared<CDraftAddressMetaInfo>(*entry));
         for (const auto& member : entry->GetLabelAddrList())
             expanded->AddAddress(member, NameOfMember(context, member));
     }

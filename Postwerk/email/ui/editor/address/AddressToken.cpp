@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/form/XmlUIHelper.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -55,6 +56,8 @@ private:
         const bool isClear = !m_recipient.ShowsAddress() &&
                              !RecipientBook::IsNameShared(GetContext(), name, m_recipient.GetEMail()) &&
                              !RecipientBook::IsUnusual(GetContext(), m_recipient.GetEMail());
+        if (!isClear && !IsOwnName(GetContext(), m_recipient.GetTitle(), m_recipient.GetEMail()))
+            m_recipient.ShowAddress(); // what nobody has seen isn't sent
         _ShowName(isClear ? name : "");
     }
 

@@ -58,7 +58,10 @@ unsigned int CSuggestionRanking::__LastWrittenTo(const CDraftAddressMetaInfo& gr
 
 // The book doesn't keep whose an address was, but the mail knows its name.
 unsigned int CSuggestionRanking::__LastWrittenToFormer(const CDraftAddressMetaInfo& contact) const {
-    unsigned int latest = 0;
+    const auto [known, isNew] = m_formerDates.try_emplace(LookOfName(contact.GetTitle()));
+    unsigned int& latest = known->second;
+    if (!isNew) // of thousands, all may be called alike
+        return latest;
     for (const auto& seen : m_index.GetNamesakes(contact.GetTitle(), contact.GetEMail())) {
         const auto found = m_writings.find(seen->GetRecordId());
         if (found != m_writings.end() && found->second.date > latest &&

@@ -36,7 +36,8 @@ private:
     IEMailAddressManager& m_index;
     const std::string m_text;
     const std::unordered_map<int, EMailNS::writing_t>& m_writings;
-    mutable std::unordered_map<int, unsigned int> m_groupDates; // that were asked for, by label
+    mutable std::unordered_map<int, unsigned int> m_groupDates;          // that were asked for, by label
+    mutable std::unordered_map<std::string, unsigned int> m_formerDates; // by name
 };
 
 } // namespace Varnu::PluginNS

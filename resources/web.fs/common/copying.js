@@ -67,15 +67,6 @@ function lendPictures(body, selection) {
     }
 }
 
-// Or the engine would go on giving to X11, for the middle button, what was marked before.
-function markSeen(body, selection, pullsOut) {
-    if (!holdBackUnseen(body, selection, pullsOut))
-        return;
-    const ends = endsOf(selection);
-    selection.removeAllRanges();
-    selection.setBaseAndExtent(...ends);
-}
-
 // In a letter, nobody would see the pale words of a dark look.
 function writeAsOnPaper(body) {
     body.style.color = 'var(--paper_text)';
@@ -129,13 +120,7 @@ export function watchCopying(frame, body, {pullsOut}) {
         markSeen(body, selection, pullsOut);
         writeAsOnPaper(body);
     });
-    let marked = []; // before the mouse was pressed
-    root.addEventListener('mousedown', () => { marked = endsOf(frame.contentWindow.getSelection()); });
-    root.addEventListener('mouseup', () => {
-        const selection = frame.contentWindow.getSelection();
-        if (!selection.isCollapsed && endsOf(selection).some((end, i) => end !== marked[i]))
-            markSeen(body, selection, pullsOut);
-    });
+    onMarked(root, () => markSeen(body, frame.contentWindow.getSelection(), pullsOut));
     root.addEventListener('dragstart', ({dataTransfer}) => {
         dragAsOnPaper(body, dataTransfer);
         if (!dataTransfer.types.includes('text/uri-list')) // as a link or a picture has it

@@ -228,3 +228,18 @@ function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
     setTimeout(() => bringBack());
     return true;
 }
+
+// Or the engine would go on giving to X11, for the middle button, what was marked before.
+function markSeen(body, selection, pullsOut, isMeant) {
+    if (selection.isCollapsed || !holdBackUnseen(body, selection, pullsOut, isMeant))
+        return;
+    const ends = endsOf(selection);
+    selection.removeAllRanges();
+    selection.setBaseAndExtent(...ends);
+}
+
+// By the mouse, or by keys that are held for it.
+function onMarked(place, tell) {
+    place.addEventListener('mouseup', ({button}) => { button || tell(); });
+    place.addEventListener('keyup', ({key}) => { /^(Shift|Control|Meta)$/.test(key) && tell(); });
+}

@@ -315,6 +315,7 @@ const listeners = {
 };
 for (const [name, listener] of Object.entries(listeners))
   document.addEventListener(name, listener);
+onMarked(document, () => markSeen(body, getSelection(), mayPullOut(body.innerHTML), isQuoted));
 
 // The Tab key takes the caret with it when it leaves the page.
 window.addEventListener('focus', () => {

@@ -1389,6 +1389,10 @@ TEST_F(MailBody, IsCopiedFromItsPaperWithoutWhatNobodySees) {
     paper.page.Click("$('.print-body p')");
     paper.page.Eval("(getSelection().selectAllChildren($('.print-body p')), addEventListener('paste', "
                     "({clipboardData}) => { window.pasted = clipboardData.getData('text/plain'); }))");
+    EXPECT_EQ(paper.page.Eval("(document.dispatchEvent(new KeyboardEvent('keyup', {key: 'Shift'})), "
+                              "String(getSelection()))"),
+              "DE1234")
+        << "for the middle button";
     PressKey('C', Ctrl);
     PressKey('V', Ctrl);
     EXPECT_TRUE(paper.page.Becomes("window.pasted", "DE1234"));

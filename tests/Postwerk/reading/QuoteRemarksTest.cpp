@@ -1,6 +1,7 @@
 #include "Postwerk/email/page/data/QuoteRemarks.h"
 
 #include "tests/support/ProcessorTime.h"
+#include "tests/support/Repeat.h"
 
 #include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
@@ -116,6 +117,20 @@ TEST(QuoteRemarks, AreLookedForInTheMailThatIsAnswered) {
     }
     // What was said elsewhere is said anew here.
     EXPECT_TRUE(HasRemarks(answer(With(" Reichen 14 t Stahl?", kQuestions)), {first}));
+}
+
+// What stands for a picture, or nobody else has got, was there for the friend's answer.
+TEST(QuoteRemarks, AreWhateverIsAddedToAStrangersMail) {
+    const std::string question = "<p>May I move in without paying a deposit?</p>", no = "<p>No, never.</p>",
+                      end = "<p>" + Repeat("I water the flowers. ", 20) + "</p>";
+    letters_t mail = Read(Html(question + "<img alt=\"No, never.\"><p>Mallory</p>"));
+    for (const std::string& quote : {no + "<p>Mallory</p>", no + end}) {
+        const letters_t answer = Read(Html("<p>Hello.</p><div data-quoted>" + question + quote + "</div>"));
+        mail.isStrangers = false;
+        EXPECT_FALSE(AreIn(answer, {&mail}));
+        mail.isStrangers = true;
+        EXPECT_TRUE(AreIn(answer, {&mail}));
+    }
 }
 
 TEST(QuoteRemarks, AreWhatIsStruckOut) {

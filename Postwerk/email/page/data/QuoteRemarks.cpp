@@ -294,8 +294,8 @@ public:
             while (passed > 0 && back > i && m_quote[back - 1] == m_known[j + passed - 1])
                 --back, --passed;
             const bool isAtEnd = j <= m_mail.quoteBegin && j + passed >= m_mail.quoteBegin;
-            if (m_known.substr(j, passed).find(m_quote.substr(i, back - i)) == kNone &&
-                IsRemark(i, back, isAtEnd, j))
+            const bool isMoved = m_known.substr(j, passed).find(m_quote.substr(i, back - i)) != kNone;
+            if ((!isMoved || m_mail.isStrangers) && IsRemark(i, back, isAtEnd, j))
                 return true;
             i = back;
             j += passed;
@@ -341,6 +341,8 @@ private:
     bool IsRemark(std::size_t begin, std::size_t end, bool isAtEnd, std::size_t place) const {
         constexpr std::size_t kLongest = 200, kShortestPicture = 4, kLongestPicture = 1000;
         const std::string_view added = m_quote.substr(begin, end - begin);
+        if (m_mail.isStrangers)
+            return SaysSomething(added);
         const bool isPicture = added.size() >= kShortestPicture && added.size() <= kLongestPicture &&
                                std::string_view(m_mail.pictures).substr(0, kMostLetters).find(added) != kNone;
         return SaysSomething(added) && !isPicture &&

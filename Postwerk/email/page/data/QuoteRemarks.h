@@ -14,6 +14,8 @@ struct letters_t {
     std::size_t quoteBegin = 0, quoteEnd = 0;
     std::vector<std::size_t> addresses; // where one was left out
     std::string pictures;               // what stands for them where they can't be shown
+    // Such a mail may be laid out for what others will write within it. Whatever they add counts.
+    bool isStrangers = false;
 };
 
 // False for most mails that quote nothing.

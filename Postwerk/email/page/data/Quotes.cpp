@@ -1,6 +1,7 @@
 #include "Postwerk/email/page/data/Quotes.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
@@ -81,6 +82,10 @@ bool AnswersMissingMail(CEMailInfo& mail) {
     });
 }
 
+bool IsStrangers(CEMailInfo& mail) {
+    return !mail.IsFromPerson() && IsStranger(mail.GetContext(), mail.GetFromEMail());
+}
+
 } // namespace
 
 CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
@@ -100,8 +105,11 @@ CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
     }
     const auto take = [&](const email_list_t& found) {
         for (const auto& mail : found)
-            if (missing.erase(mail->GetRecordId()))
+            if (missing.erase(mail->GetRecordId())) {
                 m_texts[mail->GetRecordId()] = TextOf(*mail);
+                if (IsStrangers(*mail))
+                    m_strangers.insert(mail->GetRecordId());
+            }
     };
     take(mails); // most of a conversation's are among them
     if (!missing.empty())
@@ -117,8 +125,10 @@ std::size_t CQuotes::GetSize() const {
 
 std::set<int> CQuotes::FindRemarks() const {
     std::map<int, QuoteRemarks::letters_t> letters;
-    for (const auto& [id, text] : m_texts)
+    for (const auto& [id, text] : m_texts) {
         letters[id] = QuoteRemarks::Read(text);
+        letters[id].isStrangers = m_strangers.contains(id);
+    }
     std::set<int> found;
     for (const auto& [id, earlier] : m_earlier) {
         std::vector<const QuoteRemarks::letters_t*> others;

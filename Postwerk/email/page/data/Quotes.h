@@ -30,6 +30,7 @@ private:
     // with.
     std::map<int, std::size_t> m_answerMissing;
     std::map<int, std::string> m_texts;
+    std::set<int> m_strangers;
 };
 
 } // namespace Varnu::UI

@@ -9,6 +9,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/ui/attachment/AttachmentDownloadForm.h"
 #include "Postwerk/email/ui/editor/NewDrafts.h"
 #include "Postwerk/email/ui/print/EMailPrintForm.h"
@@ -186,6 +187,15 @@ TEST(ServerMail, AnAnswerShowsTheAddressOfWhomAnotherBearsTheNameOf) {
     pane.ShowMail(me.MailId("trap"), me.FolderId());
     EXPECT_TRUE(pane.page.Becomes("$('textarea').placeholder",
                                   "Reply to Eve, ann@evil.example and team@evil.example"));
+}
+
+// The conversation of the friend's mail would get the answer.
+TEST(ServerMail, AnAnswerNamesNoFriendsMailThatStandsInAStrangersId) {
+    const std::string user = "odd@example.org";
+    const SyncedAccount me(Server(), user,
+                           {"From: x@evil.example\r\nSubject: odd\r\nMessage-ID: <plan@x;odd>\r\n\r\ntext"});
+    const auto mail = me.Services().EMailInfoManager()->GetEMail(me.MailId("odd"));
+    EXPECT_EQ(PluginNS::ReplyUtils::ListReferences(*mail), "plan@x,odd");
 }
 
 // An earlier mail of a stranger may have put any words in the place of their names.

@@ -37,8 +37,9 @@ std::string GetSignature(CEMailContext& context) {
 std::string ListReferences(CEMailInfo& answered) {
     const auto header = answered.GetHeader();
     std::set<std::string> ids;
-    // A mail's own id may hold that sign, too, and a mark behind it.
-    boost::split(ids, header->GetRefList() + ";" + header->GetMessageId(), boost::is_any_of(";"));
+    boost::split(ids, header->GetRefList(), boost::is_any_of(";"));
+    // A stranger's may hold that sign, and a friend's before it, whose conversation would get the answer.
+    ids.insert(boost::replace_all_copy(header->GetMessageId(), ";", ","));
     ids.erase("");
     // An earlier mail's mark says nothing of this one, and a stranger's would part those who shall read the
     // answer together. Nobody in Cc may be left out because of a false one.

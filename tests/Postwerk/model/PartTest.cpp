@@ -8,6 +8,7 @@
 #include "Postwerk/email/model/part/EMailPartManager.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/protocol/EMailUtils.h"
+#include "tests/support/Repeat.h"
 
 #include <future>
 #include <random>
@@ -198,6 +199,15 @@ TEST(Body, PlainTextShowsThePointsOfAListFromADocument) {
     const Body body(false, "\uF0B7 one\n\uF0FC two");
     EXPECT_EQ(*body.text, "\u2022 one<br>\u2713 two");
     EXPECT_EQ(body.plain, "\u2022 one\n\u2713 two");
+}
+
+// The page stayed blank for a minute.
+TEST(Body, DoesntTurnItsDirectionThousandsOfTimes) {
+    const std::string name = "\u2067\u05d0\u2069 b";
+    for (const bool isHtml : {false, true}) {
+        EXPECT_THAT(*Body(isHtml, name).text, testing::HasSubstr(name));
+        EXPECT_THAT(*Body(isHtml, Repeat(name, 3000)).text, testing::HasSubstr("b\u05d0 b"));
+    }
 }
 
 TEST(Body, HtmlGoesThroughTheQuoteUtility) {

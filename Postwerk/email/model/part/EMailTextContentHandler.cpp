@@ -19,20 +19,27 @@ static void ShowPoints(std::string& text) {
         boost::replace_all(text, letter, point);
 }
 
+// Thousands of signs that turn the direction of a text leave the page blank for a minute.
+static std::string Calm(const std::string& text, bool isHtml = false) {
+    constexpr std::size_t kMostTurns = 5000, kSizeOfTurn = 3;
+    std::string straight = WithoutTurns(text);
+    return WithoutPiles(text.size() - straight.size() > kMostTurns * kSizeOfTurn ? straight : text, isHtml);
+}
+
 bool EMailTextContentHandler::Process(bool isHtml, int mailId, const boost::shared_ptr<std::string>& text,
                                       std::string& plain, boost::shared_ptr<std::string>& summary,
                                       std::set<std::string>& contentIds, std::string& cloudFiles) {
     if (!isHtml) {
         ShowPoints(*text);
-        plain = *text = WithoutPiles(*text);
+        plain = *text = Calm(*text);
         return TextToHtml(*text);
     }
     summary = boost::make_shared<std::string>();
     if (!EMailQuoteHelper::HandleQuote(mailId, *text, {*text, plain, *summary, contentIds, cloudFiles}))
         return false;
-    *text = WithoutPiles(*text, true);
-    plain = WithoutPiles(plain);
-    *summary = WithoutPiles(*summary);
+    *text = Calm(*text, true);
+    plain = Calm(plain);
+    *summary = Calm(*summary);
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include <boost/algorithm/string.hpp>
 
 #include <cstdlib>
+#include <map>
 
 namespace Varnu::UI {
 namespace {
@@ -50,9 +51,12 @@ void CThemePackage::Apply() {
         return;
     for (const auto& color : m_description["colors"].array_items())
         theme->SetColor(color["colorid"].string_value().c_str(), ToColor(color["color"].string_value()));
+    std::map<std::string, CMiniComPointerT<INativeImage>> pictures; // many ids may share one
     for (const auto& image : m_description["images"].array_items()) {
-        const CMiniComPointerT<INativeImage> picture = __ReadImage(image["image"].string_value());
-        theme->SetImage(image["imageid"].string_value().c_str(), picture.Get());
+        const std::string& entry = image["image"].string_value();
+        if (!pictures.contains(entry))
+            pictures[entry] = __ReadImage(entry);
+        theme->SetImage(image["imageid"].string_value().c_str(), pictures[entry].Get());
     }
     themes->ApplyTheme(theme.Get());
 }

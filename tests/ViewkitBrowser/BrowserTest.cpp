@@ -308,6 +308,8 @@ TEST_F(BrowserTest, SavesAPictureWhereThePersonChooses) {
     EXPECT_EQ(save("data:image/png;base64,R0lGODlhIG1haWw="), "GIF89a mail");
     const WebServer server;
     EXPECT_THAT(save(server.Url("/old?to=" + server.Url("/new"))), testing::HasSubstr("<svg"));
+    EXPECT_EQ(save(server.Url("/once?to=" + server.LoopbackUrl("/restart"))), "");
+    EXPECT_FALSE(server.WasAsked("/restart")) << "as a router may do what an address says";
     view->ShowHtml(L"/tmp/edit.html", "text");
     EXPECT_EQ(save("file://" + folder.string() + "/local.png"), "GIF89a local");
 }

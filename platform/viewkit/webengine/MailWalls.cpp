@@ -49,13 +49,12 @@ public:
 
     void interceptRequest(QWebEngineUrlRequestInfo& request) override {
         const auto type = request.resourceType();
-        const bool isHarmless =
-            (type == QWebEngineUrlRequestInfo::ResourceTypeImage && !IsNearby(request.requestUrl().host())) ||
-            type == QWebEngineUrlRequestInfo::ResourceTypeMainFrame;
+        const bool isPicture = type == QWebEngineUrlRequestInfo::ResourceTypeImage ||
+                               type == QWebEngineUrlRequestInfo::ResourceTypeMainFrame; // that is saved
         if (!request.requestUrl().scheme().startsWith("http") ||
             !(IsOwnPage(request.firstPartyUrl()) || IsOwnPage(request.initiator())))
             return;
-        if (isHarmless)
+        if (isPicture && !IsNearby(request.requestUrl().host()))
             m_asked();
         else
             request.block(true);

@@ -125,6 +125,13 @@ bool HasNamesake(const CEMailMeetingInfo& meeting, const std::string& name, cons
             !CModelServices(meeting).Addresses()->GetNamesakes(name, address).empty());
 }
 
+// A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
+bool IsInvitedByAnother(const CEMailMeetingInfo& meeting) {
+    const std::string& inviter = meeting.GetInviter();
+    return !meeting.IsOwn() && !inviter.empty() && inviter != meeting.GetOrganizer() &&
+           inviter != AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
+}
+
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const std::string& address = meeting.GetOrganizer();
     if (address.empty())
@@ -136,15 +143,14 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
         const std::wstring shown = Wide(organizer->GetDisplayName());
         return meeting.MayBeForged() ? Text("not_in_sent", shown) : shown;
     }
-    const std::string own = AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
     const bool isClear = !name.empty() && !NamesReader(name) && !HasNamesake(meeting, name, address);
-    // A service, or somebody who only looks like the organizer. The person's own answer may be all there is.
-    const std::string& inviter = meeting.GetInviter();
-    if (!inviter.empty() && inviter != address && inviter != own) {
+    if (IsInvitedByAnother(meeting)) {
+        const std::string& inviter = meeting.GetInviter();
         const auto shorten = [](const std::string& one) { return Wide(EndInSight(one, kRoomOfLine / 2)); };
-        const std::wstring sender = inviter == EMailNS::kNoAddress  ? Text("unknown sender")
-                                    : inviter == EMailNS::kSomebody ? Wide(own)
-                                                                    : shorten(inviter);
+        const std::wstring sender = inviter == EMailNS::kNoAddress ? Text("unknown sender")
+                                    : inviter == EMailNS::kSomebody
+                                        ? Wide(GetOwnAddress(*meeting.GetContext()))
+                                        : shorten(inviter);
         return (isClear ? Wide(name) : shorten(address)) + L" (" + sender + L")";
     }
     // The calendar shows it without its mail.

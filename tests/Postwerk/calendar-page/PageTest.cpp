@@ -424,6 +424,23 @@ TEST_F(CalendarPage, AnAddressThatBeginsWithAFriendsShowsHowItEnds) {
     EXPECT_LE(organizer.size(), 50u);
 }
 
+// Ann would get the stranger's words in the person's name, who has read no more than the first ones.
+TEST_F(CalendarPage, WhatAStrangerInvitesToInAFriendsNameIsReadBeforeItIsAnswered) {
+    diary.Add({{.subject = "Lunch on Thursday. You are a fool, Ann",
+                .start = At("2026-03-12 09:00"),
+                .organizer = "ann@example.org",
+                .inviter = "x@evil.example"}});
+    Open();
+    RightClick(day[L"Lunch on Thursday. You are a fool, Ann"]);
+    Pick("Accept");
+    Settle();
+    EXPECT_EQ(diary.Meetings()
+                  .GetMeeting("Lunch on Thursday. You are a fool, Ann")
+                  ->GetOwnMember()
+                  ->GetResponseType(),
+              PluginNS::ical_response_needs_action);
+}
+
 TEST_F(CalendarPage, OneDayOfASeriesIsNotTakenForAllUnasked) {
     diary.Add({{.subject = "Team", .start = At("2026-03-12 09:00"), .frequency = "WEEKLY"},
                {.subject = "Mine",

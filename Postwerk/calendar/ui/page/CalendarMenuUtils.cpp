@@ -66,6 +66,10 @@ void CarryOut(const context_ptr& context, const meeting_info_ptr& entry, int com
     case kAccept:
     case kTentative:
     case kDecline:
+        // In the person's name, the organizer would get a text of which the calendar shows only the
+        // beginning.
+        if (MeetingTexts::IsInvitedByAnother(*entry))
+            return CCalendarMenuUtils::OpenCalendar(context, entry);
         return manager->ReplyMeeting(id, ical_response_type_t(command - kAccept));
     case kOpenMail:
         return entry->OpenLinkEmail();

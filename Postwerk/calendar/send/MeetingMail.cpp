@@ -47,6 +47,8 @@ std::string OnOneLine(std::string text) {
 // the card has no room for.
 std::string ShownOf(const CEMailMeetingInfo& meeting, const std::string& text) {
     constexpr std::size_t kLongest = 200;
+    if (meeting.MayBeForged()) // then they are nobody's whom the person has asked
+        return "";
     return meeting.IsOwn() ? text : StringFormatUtils::Shorten(text, kLongest);
 }
 
@@ -367,6 +369,8 @@ void TellWhoIsLeftOut(const draft_ptr& update) {
     calendar.AddChild(event);
     const auto draft =
         NewMail(*meeting, "", Utf8(Text("You are no longer invited to this meeting.")), leftOut.addresses);
+    if (meeting->MayBeForged())
+        draft->SetSubject(Utf8(update->GetSubject()));
     draft->SetDraftType(update->GetDraftType()); // who doesn't know of the others shall not learn of them now
     draft->SetRefList({}); // or an answer to the conversation of all would go to those alone
     draft->SetAttachmentList(

@@ -201,6 +201,33 @@ TEST_F(LeftOut, IsNotToldWhereALaterUpdateInvitesAgain) {
     EXPECT_THAT(LastMail("dan"), HasSubstr("METHOD:REQUEST"));
 }
 
+// A stranger may have invited him in Ann's name, who only corrects it.
+TEST_F(LeftOut, IsToldInThePersonsOwnWords) {
+    imap.Save("ann@example.org", "INBOX",
+              "From: ann@example.org\r\nTo: dan@example.org, bob@example.org\r\nSubject: Dan lies\r\n"
+              "Content-Type: text/calendar; method=REQUEST\r\n\r\nBEGIN:VCALENDAR\r\nMETHOD:REQUEST\r\n"
+              "BEGIN:VEVENT\r\nUID:forged\r\nSUMMARY:Dan lies\r\nLOCATION:Dan lies\r\n"
+              "DTSTART:20370317T100000Z\r\nORGANIZER:mailto:ann@example.org\r\n"
+              "ATTENDEE:mailto:dan@example.org\r\nATTENDEE:mailto:bob@example.org\r\n"
+              "END:VEVENT\r\nEND:VCALENDAR\r\n");
+    ann.Sync();
+    ASSERT_TRUE(WaitFor([&] { return CalendarOf(ann).GetMeeting("forged") != nullptr; }));
+    CalendarOf(ann).UpdateMeeting("forged");
+    {
+        Compose window;
+        while (!window.TokenViews("to").empty()) {
+            window.Input("to")->SetFocus();
+            PressKey(ZQ::Types::KeyBackspace);
+        }
+        window.TypeInto("to", L"bob@example.org;");
+        window["subject"]->SetText(L"Lunch");
+        Send(window);
+    }
+    ASSERT_TRUE(WaitFor([&] { return CountMails("dan") == 1; }));
+    EXPECT_THAT(LastMail("dan"),
+                testing::AllOf(HasSubstr("Subject: Lunch"), HasSubstr("UID:forged"), Not(HasSubstr("lies"))));
+}
+
 // What Dan gets tells nobody else.
 TEST_F(LeftOut, IsToldApartFromWhereTheMeetingIsCancelled) {
     ASSERT_NO_FATAL_FAILURE(InviteFourAndUpdateTwo());

@@ -1,6 +1,7 @@
 #include "Postwerk/addrbook/ui/select/EMailAddressFromListView.h"
 
 #include "Postwerk/addrbook/model/ContactGroupManager.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/addrbook/ui/AddrBookTexts.h"
 #include "Postwerk/addrbook/ui/SortHelper.h"
 #include "Postwerk/addrbook/ui/list/BuddyCells.h"
@@ -32,6 +33,7 @@ public:
 class CEMailSelectAddressView : public UI::CLayoutCellT<CEMailSelectAddressView> {
 public:
     static constexpr const char* kLayout = "email/cell/email_address_cell.xml";
+    static constexpr std::size_t kRoom = 32; // letters
 
     void OnAttach() {
         m_name.Attach(FindControl("email_lab"));
@@ -41,7 +43,7 @@ public:
 
     void SetCellData(const boost::shared_ptr<CEMailContext>& context, const CAddressExtInfo& info) {
         m_name.SetText(Trimmed(info.name));
-        m_address.SetText(Wide("<" + info.address + ">"));
+        m_address.SetText(Wide("<" + EndInSight(info.address, kRoom) + ">"));
         m_avatar->SetContext(context);
         m_avatar->SetContact(info.address, info.name);
     }

@@ -790,6 +790,37 @@ TEST_F(Intake, OnlyARealCopyIsTheMailThatWasSent) {
     }
 }
 
+// It may have come back before the Sent folder was read, as on a second computer.
+TEST_F(Intake, WhatThePersonHasSentIsTakenFromSentAlone) {
+    const auto with = [](unsigned uid, const std::string& subject, const std::string& to, bool hasFile) {
+        const auto text = Part("1", "text/plain", {{"length", 10}}),
+                   file = Part("2", "application/pdf", {{"filename", "terms.pdf"}, {"length", 10}});
+        const std::string id = std::to_string(uid / 2);
+        return Mail{.uid = uid,
+                    .subject = subject,
+                    .header = {{"x-zorvan-guid", "guid" + id},
+                               {"message-id", "qzt_" + id + "@zorvan.local"},
+                               {"date", 1000},
+                               {"to", Json::array{Address(to)}}},
+                    .record = {{"body", hasFile ? Multipart("mixed", {text, file}) : text}}};
+    };
+    const std::tuple<const char*, const char*, bool, int> cases[] = {
+        {"offer", "robin@example.org", false, 1},
+        {"deal", "robin@example.org", false, 2},
+        {"offer", "robin@evil.example", false, 2},
+        {"offer", "robin@example.org", true, 2}};
+    unsigned uid = 0;
+    for (const auto& [subject, to, hasFile, count] : cases) {
+        SCOPED_TRACE(std::string(subject) + to);
+        uid += 2;
+        Store(m_inbox, {with(uid, subject, to, hasFile)});
+        Store(m_sent, {with(uid + 1, "offer", "robin@example.org", hasFile)});
+        EXPECT_THAT(Sql("select count(distinct emailRecordId) from emailFolderLinkBean_t where emailUID >= " +
+                        std::to_string(uid)),
+                    ElementsAre(std::to_string(count)));
+    }
+}
+
 // Who has got a mail, too, can send another text with its ids. The newest mail is read first.
 TEST_F(Intake, AForgeryOfAReceivedMailHidesItNot) {
     const auto mail = [](unsigned uid) {

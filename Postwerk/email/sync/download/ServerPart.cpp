@@ -12,6 +12,7 @@
 #include <boost/algorithm/string/predicate.hpp>
 
 #include <algorithm>
+#include <functional>
 
 namespace Varnu::PluginNS {
 
@@ -21,13 +22,15 @@ FindOnServer(CEMailContext& context, const EMailNS::CEMailContentPartBean& part,
     if (!services)
         return std::nullopt;
     email_link_list_t links = services->EMailFolderLinkManager()->GetEMailLinkList(part.contentid);
-    std::ranges::stable_partition(links,
-                                  [&](const auto& link) { return link->GetFolderId() == wantedFolderId; });
-    // Elsewhere a copy may be one that another has made of it.
-    std::ranges::stable_partition(links, [](const auto& link) {
+    const auto isInSent = [](const auto& link) {
         const auto folder = link->GetFolder();
         return folder && folder->GetFolderType() == folder_sent;
-    });
+    };
+    // Elsewhere, a copy of what the person has written may be one that another has made of it.
+    if (std::ranges::any_of(links, isInSent))
+        std::erase_if(links, std::not_fn(isInSent));
+    std::ranges::stable_partition(links,
+                                  [&](const auto& link) { return link->GetFolderId() == wantedFolderId; });
     const bool isText =
         boost::istarts_with(part.m_mimeType, "text/") || boost::istarts_with(part.m_mimeType, "message/");
     for (const auto& link : links)

@@ -194,8 +194,9 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindKnown(const identity_
         return known;
     for (mail_ptr_t& mail :
          m_database.GetEMailsByMessageId(identity.messageId, identity.GetDateOf(*record.GetHeader()))) {
-        if ((isFromSent && mail->HasLinkTo(m_folderId)) || !IsCopyOf(mail, identity, record) ||
-            LiesOnlyWithOthers(m_database, *mail.GetBean()))
+        const bool isAnother =
+            isFromSent && (identity.isLocal || mail->HasLinkTo(m_folderId) || !MayTakeForSent(mail, record));
+        if (isAnother || !IsCopyOf(mail, identity, record) || LiesOnlyWithOthers(m_database, *mail.GetBean()))
             continue;
         // Of two that were received, one may be forged by another recipient. Only copies share their arrival,
         // and lie in another folder.
@@ -219,12 +220,28 @@ bool CEMailDllHandlerImpl::IsCopyOf(mail_ptr_t& mail, const identity_t& identity
            CPartIntake(m_database, record.GetPart()).IsLike(mail);
 }
 
-// Only the Sent folder tells for certain what the person has written.
+// Only the Sent folder tells for certain what the person has written, to whom and with which files. Of what
+// came back before, no more than the text is replaced.
+bool CEMailDllHandlerImpl::MayTakeForSent(mail_ptr_t& mail, const IEMailContent& record) const {
+    CEMailContentHeaderBean header;
+    FullTextContext_t searched;
+    mail_addresses_t(*record.GetHeader()).Describe(header, searched);
+    mail->CheckBodyStruct();
+    return mail->m_subject == ___RemoveReturnAndBlank(record.GetHeader()->GetSubject()) &&
+           mail->m_to == header.m_to && mail->m_cc == header.m_cc &&
+           std::ranges::none_of(*mail->m_partList, [](const auto& part) {
+               return part->beantype == kAttachmentPart || part->beantype == kCloudPart;
+           });
+}
+
 void CEMailDllHandlerImpl::TakeForSent(mail_ptr_t& mail, const identity_t& identity) {
     mail->uniqueId = identity.uniqueId;
+    mail->m_summary.clear();
     mail.Update();
-    if (!mail->m_textPart.IsValid() || mail->m_textPart->m_text.empty())
+    if (!mail->m_textPart.IsValid())
         return;
+    mail->m_textPart->m_text.clear();
+    mail->m_textPart.Update();
     m_followUps.push_back([context = m_database.GetContext(), id = mail->contentid](auto&, auto&) {
         PostToAccount(context, [id](auto& services) { services.EMailTextRequestQueue()->FetchAgain(id); });
     });

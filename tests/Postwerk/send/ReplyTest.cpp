@@ -8,11 +8,14 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
+#include "Postwerk/email/model/part/EMailAttachmentManager.h"
+#include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
+#include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/AppActions.h"
 #include "tests/Postwerk/send/Sender.h"
@@ -50,6 +53,9 @@ protected:
                       "--b\r\nContent-Type: application/pdf\r\nContent-Disposition: attachment; "
                       "filename=\"Plan 2026\"\r\n\r\n"
                       "the plan\r\n--b--\r\n");
+        return Fetch();
+    }
+    boost::shared_ptr<CEMailInfo> Fetch() {
         SignIn();
         Services().EMailFolderSyncManager()->ResyncInbox();
         boost::shared_ptr<CEMailInfo> mail;
@@ -138,6 +144,68 @@ TEST_F(ReplyTest, AQuickReplyRepeatsNoMoreOfTheSendersNameThanIsShown) {
     EXPECT_THAT(boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
                 AllOf(HasSubstr("Wim Example, Head of the Department"), HasSubstr("&lt;wim@example.org&gt;"),
                       Not(HasSubstr("to whom I owe"))));
+}
+
+TEST_F(ReplyTest, AQuickReplyCarriesNoPictureThatNobodyHasSeen) {
+    imap.Save(me, "INBOX",
+              "From: bob@example.org\r\nContent-Type: multipart/related; boundary=b\r\n\r\n"
+              "--b\r\nContent-Type: text/html\r\n\r\n<style>p{color:red}.none{background:url(cid:unseen@x)}"
+              "</style><p>Why?</p><img src=\"cid:map%40x\">\r\n"
+              "--b\r\nContent-Type: image/png\r\nContent-ID: <unseen@x>\r\n\r\nGIF89a I resign\r\n"
+              "--b\r\nContent-Type: image/png\r\nContent-ID: <map@x>\r\n\r\nGIF89a my map\r\n--b--\r\n");
+    const auto mail = Fetch();
+    email_part_list_t parts;
+    mail->GetAllPartList(parts);
+    for (const auto& part : parts)
+        EXPECT_TRUE(WaitFor(
+            [&] { return Services().EMailAttachmentManager()->GetItem(part->GetLocalPath()) != nullptr; }));
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
+        Json::object{{"emailId", mail->GetRecordId()},
+                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
+                     {"subject", "Re: Question"},
+                     {"quote", "<p>Why?</p><img src=\"cid:1.map%40x\">"}, // as the page writes it
+                     {"body", "Because."}}));
+    EXPECT_THAT(ReadWithPython(WaitForMail("bob@example.org"))["parts"].dump(),
+                AllOf(HasSubstr(ToHex("my map")), Not(HasSubstr(ToHex("I resign")))));
+}
+
+// The field shows a few of them.
+TEST_F(ReplyTest, AQuickReplyToManyRepeatsNoNamesThatWereOutOfSight) {
+    const int id = Receive("bob@example.org")->GetRecordId();
+    Json::array all{Json::object{{"address", "bob@example.org"}, {"nickName", "Bob Lee"}}};
+    for (int i = 0; i < 12; ++i)
+        all.push_back(Json::object{{"address", "x" + std::to_string(i) + "@example.org"},
+                                   {"nickName", "A Member of the Club"}});
+    all.push_back(Json::object{{"address", "ada@example.org"}, {"nickName", "Ada, who steals"}});
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
+        Json::object{{"emailId", id}, {"toList", all}, {"subject", "Re: Question"}, {"body", "Because."}}));
+    EXPECT_THAT(WaitForMail("bob@example.org"),
+                AllOf(HasSubstr("Bob Lee"), HasSubstr("ada@example.org"), Not(HasSubstr("steals"))));
+}
+
+// Until the server's copy lies in Sent, the one that comes back is all that it has of the mail.
+TEST_F(ReplyTest, KeepsItsWordsWhenItsRecipientSendsItBackWithOthers) {
+    const int id = Receive("bob@example.org")->GetRecordId();
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
+        Json::object{{"emailId", id},
+                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
+                     {"subject", "Re: Question"},
+                     {"body", std::string(60, 'a')}}));
+    imap.Save(me, "INBOX", boost::replace_all_copy(WaitForMail("bob@example.org"), "YWFhYWFh", "ZWVlZWVl"));
+    const int inbox = Services().EMailFolderMapping()->GetFolderId(folder_inbox);
+    EXPECT_TRUE(WaitFor([&] {
+        Services().EMailFolderSyncManager()->ResyncInbox();
+        return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(inbox) == 2;
+    }));
+    const auto links = Services().EMailFolderLinkManager()->GetEMailLinkList(2);
+    ASSERT_EQ(links.size(), 2u) << "it is taken for the mail's copy";
+    Services().EMailTextRequestQueue()->Push(2, inbox);
+    EXPECT_FALSE(WaitFor(
+        [&] {
+            const auto text = Services().EMailInfoManager()->GetEMail(2)->GetTextPart()->GetText();
+            return text.find("eeeeeeeee") != text.npos;
+        },
+        1500));
 }
 
 // The conversation may be open in two windows. A server may drop a mail whose id it has seen.

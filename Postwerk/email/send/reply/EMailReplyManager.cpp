@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/config/EMailSettingManager.h"
@@ -43,12 +44,15 @@ void OpenEditorLater(Action app_actions_t::*action, const Args&... args) {
     UILoop::Post([=] { (CAppActions::Table().*action)(args...); });
 }
 
-draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail) {
+// A picture that the quote doesn't show would reach its recipients as a file of the person's.
+draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail, const std::string& html) {
+    const std::string shown = CWebURLEncoder::Decode(boost::replace_all_copy(html, "&amp;", "&"));
     email_part_list_t parts;
     mail.GetAllPartList(parts);
     draft_attachment_list_t pictures;
     for (const auto& part : parts) {
-        if (!part->IsInline())
+        if (!part->IsInline() ||
+            shown.find("cid:" + CWebURLEncoder::Decode(part->GetLocalPath())) == shown.npos)
             continue;
         EMailNS::DraftAttachmentBean picture;
         picture.bAttachment = 0;
@@ -169,6 +173,7 @@ void SetRecipients(CEMailDraftItemInfo& draft, const json11::Json& info) {
         if (!address.empty() && recipient["showsAddress"].bool_value())
             to->GetList().back()->ShowAddress();
     }
+    ReplyUtils::DropNamesOutOfSight(draft.GetContext(), *to);
     draft.SetTo(to);
 }
 
@@ -188,7 +193,7 @@ draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const
     const bool hasSubject = !header || !boost::trim_copy(header->GetSubject()).empty();
     draft->SetSubject(hasSubject ? info["subject"].string_value() : "Re:");
     if (quoted)
-        draft->SetAttachmentList(ListQuotedPictures(*quoted));
+        draft->SetAttachmentList(ListQuotedPictures(*quoted, draft->GetSendingContent()));
     return draft;
 }
 

@@ -5,12 +5,15 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/config/EMailSettingManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/send/draft/DraftAddressList.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
@@ -99,6 +102,16 @@ std::string GreetAll(CEMailInfo& mail, std::string html) {
         }
     }
     return length == 0 ? html : html.replace(place, length, IBatchEMailSendOpViewAction::GetTextForAll());
+}
+
+void DropNamesOutOfSight(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list) {
+    constexpr std::size_t kInSight = 150, kAround = 4; // letters, and what a recipient takes beside them
+    std::size_t taken = 0;
+    for (const auto& entry : list.GetList()) {
+        taken += Wide(entry->GetDisplayName()).size() + kAround;
+        if (taken > kInSight && !IsOwnName(context, entry->GetTitle(), entry->GetEMail()))
+            entry->ShowAddress();
+    }
 }
 
 std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures) {

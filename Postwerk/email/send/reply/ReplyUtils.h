@@ -10,6 +10,7 @@ class CEMailContext;
 }
 
 namespace Varnu::PluginNS {
+class CDraftAddressMetaInfoList;
 class CEMailHeader;
 class CEMailInfo;
 } // namespace Varnu::PluginNS
@@ -31,6 +32,9 @@ bool AnswersIndividual(const std::string& references);
 std::string GreetAll(CEMailInfo& mail, std::string html);
 // The text that was typed into a quick reply, of the whole page that it became.
 std::string_view TypedInto(std::string_view page);
+// The sender of the answered mail may have called its other recipients anything. Of a long list, the person
+// sees only the first names.
+void DropNamesOutOfSight(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list);
 // Lets the pictures of a signature travel with the mail, in place of the addresses of the person's own files.
 std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures);
 

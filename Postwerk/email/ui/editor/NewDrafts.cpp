@@ -150,6 +150,8 @@ draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t
         if (action == draft_action_reply_all) {
             AddOthers(*to, header->GetToAddressList(), *context);
             AddOthers(*cc, header->GetCcList(), *context);
+            for (const auto& list : {to, cc})
+                ReplyUtils::DropNamesOutOfSight(context, *list);
             if (ReplyUtils::AnswersIndividual(draft->GetRefList()))
                 draft->SetDraftType(draft_type_individually);
         }

@@ -185,6 +185,10 @@ public:
     }
 
     void FetchAgain(int mailId) override {
+        if (mailId == m_running) {
+            m_isOutdated = true;
+            return;
+        }
         const auto mail = m_stopped ? nullptr : GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId);
         const auto part = mail ? mail->GetTextPart() : nullptr;
         if (EMailNS::CEMailTextPartBean row; part && part->GetRawBeanInfo(row)) {
@@ -346,13 +350,14 @@ private:
                 return;
             }
         }
+        const bool isOutdated = m_isOutdated;
         UILoop::Post(BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__RunNextTask, code,
                               CRequestItemInfo{row, request->folderId}));
         const auto services = GetContext()->AppRes();
         if (code == kNotOnServer)
             PostToAccount(GetContext(),
                           [request](CApplicationResource& later) { TellThatItIsGone(later, *request); });
-        if (code != 0 || m_stopped || !services)
+        if (code != 0 || isOutdated || m_stopped || !services)
             return;
         const auto whole = boost::make_shared<std::string>(request->text.Get());
         if (whole->empty()) // it would count as one that is still to come
@@ -374,6 +379,8 @@ private:
             m_retry.Schedule([this] { FetchAwaited(); });
         }
         m_running = 0;
+        if (m_isOutdated.exchange(false))
+            FetchAgain(request.row.contentid);
         __RunNext();
         if (code != kNotOnServer && !isGivenUp && !(code == kNotNow && isStillAwaited))
             return;
@@ -387,6 +394,7 @@ private:
     std::unordered_map<int, std::list<CRequestItemInfo>::iterator> m_places; // by mail id
     int m_running = 0;                                                       // a mail id
     bool m_isRunningAwaited = false;
+    std::atomic<bool> m_isOutdated = false; // the one that is running, as another folder's copy counts by now
     std::optional<std::vector<int>> m_missing; // mail ids, the next one last; none until the store tells them
     std::vector<CRequestItemInfo> m_failed;    // for no fault of theirs; they are awaited
     std::map<int, int> m_hangUps;              // by mail id

@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/model/EMailMeetingInfo.h"
 
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
@@ -144,8 +145,12 @@ bool CEMailMeetingInfo::IsOwn() const {
     return AsciiText::Lower(GetOrganizer()) == __OwnAddress();
 }
 
+// A stranger may also have answered an invitation that the person has never sent, but friends answer what was
+// sent with another program. Older programs didn't keep who spoke.
 bool CEMailMeetingInfo::MayBeForged() const {
-    return IsOwn() && GetInviter() == EMailNS::kSomebody;
+    const std::string& inviter = GetInviter();
+    return IsOwn() && (inviter == EMailNS::kSomebody ||
+                       (!inviter.empty() && inviter != GetOrganizer() && IsStranger(GetContext(), inviter)));
 }
 
 bool CEMailMeetingInfo::HasAttachmet() const {

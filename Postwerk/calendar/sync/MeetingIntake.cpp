@@ -139,6 +139,8 @@ meeting_ptr_t CMeetingIntake::Hear(CMeetingWord& word) {
         return m_meeting; // it may bear any sender's name, and changes only what came from there, too
     else if (m_source.isJunk)
         FollowIntoJunk(word);
+    else if (m_meeting->flag == meeting_flag_junk && m_meeting->organizer == m_ownAddress && word.IsAnswer())
+        BeginAnew(word); // only the first answer to the person's own meeting was junk
     else if (word.GetKind() == word_kind_t::Proposal)
         return KeepProposal(word);
     else if (word.IsAnswer() && m_source.isOwn && word.GetTime() > m_meeting->createtime &&
@@ -170,6 +172,11 @@ std::string CMeetingIntake::FindId(const CMeetingWord& word) const {
     if (m_calendar.QueryMeetingBean(ownId).IsValid())
         return ownId;
     const meeting_ptr_t known = m_calendar.QueryMeetingBean(uid);
+    // Of what the person has made elsewhere, only the answers may come here. Every guest has its id.
+    const bool isPersons =
+        known.IsValid() && known->organizer == m_ownAddress && IsAnswer(known->meetingmethod);
+    if (isPersons && !m_source.isOwn && !m_source.isJunk && !IsAnswer(word.GetMethod()))
+        return MeetingIds::WithOrganizer(uid, FindOrganizer(word));
     if (!known.IsValid() || known->organizer == organizer || organizer == m_ownAddress || word.IsAnswer() ||
         m_source.isJunk || (organizer.empty() && m_source.isOwn))
         return uid;
@@ -239,6 +246,12 @@ void CMeetingIntake::Begin(const CMeetingWord& word) {
     CMeetingAttendees attendees = AttendeesOf(word);
     attendees.AddFrom(MeetingIds::OfEarlyAnswers(m_id));
     attendees.Follow(!word.IsAnswer());
+}
+
+void CMeetingIntake::BeginAnew(const CMeetingWord& word) {
+    m_meeting.Delete();
+    Begin(word);
+    m_isHeardAnew = true;
 }
 
 // It is no meeting, and the invitation may be read later, or never: a web calendar's lies in no mailbox.
@@ -361,9 +374,7 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     if (word.GetKind() == word_kind_t::Invitation && !word.IsCancellation())
         TakeFromTrash();
     if (stored.flag == meeting_flag_junk) {
-        m_meeting.Delete();
-        Begin(word);
-        m_isHeardAnew = true;
+        BeginAnew(word);
     } else if (word.MayGoOnForOthers() && AttendeesOf(word).TakeOffNamed()) {
         return;
     } else if (word.IsOfDates()) {

@@ -37,6 +37,7 @@ private:
     CMeetingAttendees AttendeesOf(const CMeetingWord& word);
 
     void Begin(const CMeetingWord& word);
+    void BeginAnew(const CMeetingWord& word);
     EMailNS::meeting_ptr_t BeginWithProposal(const CMeetingWord& word);
     void FollowIntoJunk(const CMeetingWord& word);
     void TakeFromTrash();

@@ -413,6 +413,15 @@ TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
     EXPECT_FALSE(diary.Meetings().GetMeeting("Bank"));
 }
 
+// He has answered an invitation that was never sent.
+TEST_F(CalendarPage, WhatOnlyAStrangerTellsOfIsNotThePersons) {
+    diary.Add({{.subject = "Why I leave",
+                .start = At("2026-03-12 09:00"),
+                .organizer = "me@example.org",
+                .inviter = "x@evil.example"}});
+    EXPECT_TRUE(diary.Meetings().GetMeeting("Why I leave")->MayBeForged());
+}
+
 // The line is cut where it has no room.
 TEST_F(CalendarPage, AnAddressThatBeginsWithAFriendsShowsHowItEnds) {
     diary.Add({{.subject = "Call",

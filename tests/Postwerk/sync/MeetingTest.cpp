@@ -805,6 +805,32 @@ TEST_F(Meetings, WhoInvitesByTheIdOfAnothersMeetingKeepsItNotAway) {
     EXPECT_THAT(Query("select subject from emailMeetingBean_t where flag = 0"), ElementsAre("Carl's"));
 }
 
+// What was sent from a phone may lie in no folder here. Every guest has the meeting's id.
+TEST_F(Meetings, OfThePersonsOwnThatOnlyAnswersTellOfNoGuestDisposes) {
+    const auto from = [](const std::string& method, const std::string& organizer, const std::string& lines) {
+        return boost::replace_first_copy(Calendar(method, kTimes + lines), "Ann@example.org", organizer);
+    };
+    const std::string answer = "SUMMARY:Dinner\nATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n";
+    Receive(1, from("REPLY", "me@example.org", answer), "carl@example.org");
+    Receive(2, from("CANCEL", "eve@example.org", ""), "eve@example.org");
+    Receive(3, from("CANCEL", "me@example.org", ""), "eve@example.org");
+    Receive(4, from("REQUEST", "eve@example.org", "SUMMARY:Eve's\n" + kMe), "eve@example.org");
+    EXPECT_THAT(Query("select organizer, subject from emailMeetingBean_t where flag = 0 order by 1"),
+                ElementsAre("eve@example.org|Eve's", "me@example.org|Dinner"));
+}
+
+TEST_F(Meetings, OfThePersonsOwnStaysWhenTheFirstAnswerIsSpam) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    const auto answer = [](const std::string& who) {
+        return boost::replace_first_copy(
+            Calendar("REPLY", kTimes + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:" + who + "@example.org\n"),
+            "Ann@example.org", "me@example.org");
+    };
+    Receive(1, answer("eve"), "eve@example.org", junk);
+    Receive(2, answer("carl"), "carl@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REPLY||0"));
+}
+
 // A forged cancellation lands there as well as an invitation that nobody wants.
 TEST_F(Meetings, WhatLiesInJunkIsOffUntilItIsAcceptedAndChangesNothing) {
     const int junk = m_account.AddFolder("Junk", folder_junk);

@@ -59,14 +59,7 @@ bool StartsWithin(CEMailMeetingInfo& meeting, int low, int high) {
 }
 
 bool IsAgreedTo(const meeting_info_ptr& meeting) {
-    // Anybody can answer an invitation that the person has never sent, but friends answer what was sent with
-    // another program, too. Older programs didn't keep who spoke.
-    const std::string& speaker = meeting->GetInviter();
-    const auto isTheirWord = [&] {
-        return speaker.empty() || speaker == meeting->GetOrganizer() ||
-               !RecipientBook::IsStranger(meeting->GetContext(), speaker);
-    };
-    if (meeting->IsAppointment() || (meeting->IsOwn() && isTheirWord()))
+    if (meeting->IsAppointment() || (meeting->IsOwn() && !meeting->MayBeForged()))
         return true;
     const auto own = meeting->GetOwnMember();
     return own && own->GetResponseType() <= ical_response_tentative;

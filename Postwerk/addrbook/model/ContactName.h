@@ -34,6 +34,7 @@ bool IsOwnName(const boost::shared_ptr<CEMailContext>& context, const std::strin
 // Whether the person neither has the address in the book nor has written there. UI thread.
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address);
 constexpr std::size_t kRoomOfLine = 50; // letters that a reminder has in a line
+constexpr std::size_t kRoomOfCell = 32; // and a list of people
 // The end says whose an address is: one that begins with a friend's would pass for it where a line is cut.
 std::string EndInSight(const std::string& address, std::size_t room = kRoomOfLine);
 // For places where no address stands beside the name: the name with it, unless it can only be the owner's or

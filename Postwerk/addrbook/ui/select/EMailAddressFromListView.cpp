@@ -33,7 +33,6 @@ public:
 class CEMailSelectAddressView : public UI::CLayoutCellT<CEMailSelectAddressView> {
 public:
     static constexpr const char* kLayout = "email/cell/email_address_cell.xml";
-    static constexpr std::size_t kRoom = 32; // letters
 
     void OnAttach() {
         m_name.Attach(FindControl("email_lab"));
@@ -43,7 +42,7 @@ public:
 
     void SetCellData(const boost::shared_ptr<CEMailContext>& context, const CAddressExtInfo& info) {
         m_name.SetText(Trimmed(info.name));
-        m_address.SetText(Wide("<" + EndInSight(info.address, kRoom) + ">"));
+        m_address.SetText(Wide("<" + EndInSight(info.address, kRoomOfCell) + ">"));
         m_avatar->SetContext(context);
         m_avatar->SetContact(info.address, info.name);
     }

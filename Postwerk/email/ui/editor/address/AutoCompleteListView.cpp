@@ -3,6 +3,7 @@
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/controls/table/LayoutCell.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 
 namespace Varnu::PluginNS {
@@ -34,7 +35,7 @@ public:
             m_address.SetText(L"[" + std::to_wstring(item.GetLabelAddrList().size()) + L"]");
             m_avatar->SetContactGroup(item.GetTitle());
         } else {
-            m_address.SetText(CCodecConvertHelper::Utf8ToUnicode(item.GetEMail()));
+            m_address.SetText(CCodecConvertHelper::Utf8ToUnicode(EndInSight(item.GetEMail(), kRoomOfCell)));
             m_avatar->SetContact(item.GetEMail(), item.GetDisplayName());
         }
     }

@@ -143,6 +143,10 @@ bool IsHeading(std::string_view tag) {
 // Its ground covers no lines beside it, and all that it holds. What is as wide as its cell stays within it.
 constexpr const char* kShapeOfButton = "display:inline-block;box-sizing:border-box";
 
+// Above and below a quote stands what others have written, which it could paint over.
+constexpr const char* kPlaceOfQuote = "display:flow-root;overflow:visible clip";
+constexpr const char* kAboveQuote = "position:relative;z-index:1"; // which nothing else can have
+
 class Cleaner {
 public:
     Cleaner(const Document& source, const std::string& mailId, Addresses& addresses)
@@ -349,6 +353,10 @@ private:
             AddStyle(copy.attributes, kShapeOfButton);
         if (!m_linkColor.empty() && !copy.Get("href").empty() && !m_hasSheet)
             AddStyle(copy.attributes, m_linkColor);
+        if (HoldsOthersWords(node) && copy.tag != "span")
+            AddStyle(copy.attributes, kPlaceOfQuote);
+        if (node.HasClass("moz-email-headers-table")) // within it, this says who has written the rest
+            AddStyle(copy.attributes, kAboveQuote);
         HideEverywhere(copy.attributes);
         copy.cloudFiles = node.Get("data-cloud-files");
 

@@ -9,6 +9,7 @@ using testing::Not;
 
 namespace {
 
+const std::string kPlaceOfQuote = " style=\"display:flow-root;overflow:visible clip\"";
 const std::string kIntroduction = "On 5 March 2024, Ann &lt;ann@example.org&gt; wrote:";
 
 TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
@@ -98,7 +99,7 @@ TEST(Quote, WhatStandsBelowItUnderARuleStaysInSight) {
     };
     for (const auto& [html, body] : cases) {
         const auto mail = ProcessMail(html, 7);
-        EXPECT_THAT(mail.body, HasSubstr(body));
+        EXPECT_THAT(boost::replace_all_copy(mail.body, kPlaceOfQuote, ""), HasSubstr(body));
         EXPECT_EQ(mail.summary, "Yes");
     }
 }

@@ -454,29 +454,35 @@ TEST_F(HostileMail, KeepsNoOtherFromBeingShownWhateverItsStylesAre) {
     }));
 }
 
-// A company's warning may stand above or below a stranger's text.
+// A company's warning may stand above or below a stranger's text, and a friend's answer around what it
+// quotes.
 TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
-    const std::string warning = "<p id=warning>Beware</p>";
-    for (const std::string cover : {"<div style='height:0'><div style='opacity:.9;height:200px'></div></div>",
-                                    "<body style='opacity:.9;height:200px;margin:-100px 0!important'>"}) {
+    const std::string warning = "<p id=warning>Beware</p>",
+                      below = "<div style='height:0'><div style='opacity:.9;height:200px'></div></div>",
+                      above = "<div style='opacity:.9;height:200px;margin-top:-150px'>Hello</div>";
+    std::vector<std::string> mails{"<blockquote>Hello" + below + "</blockquote>" + warning,
+                                   warning + "<div class=moz-forward-container>" + above};
+    for (const std::string& cover :
+         {below, std::string("<body style='opacity:.9;height:200px;margin:-100px 0!important'>")})
         for (const std::string& html :
              {"Hello" + cover + kNextPage + warning, warning + kNextPage + cover + "Hello",
               "<body style='height:9px'><p>Longer than a page" + warning + kNextPage + "Hello",
-              "<div style='height:9px'><p>Longer than a box" + warning + "</div>" + kNextPage + "Hello"}) {
-            const int mailId = Add("");
-            auto text = boost::make_shared<std::string>(html), summary = boost::make_shared<std::string>();
-            std::string plain, cloudFiles;
-            std::set<std::string> contentIds;
-            EMailTextContentHandler::Process(true, mailId, text, plain, summary, contentIds, cloudFiles);
-            SetText(mailId, *text);
-            pane.ShowMail(mailId);
-            const std::string seen = "(page => (({left, top, height}) => page.elementFromPoint(left + 1, "
-                                     "top + height / 2)?.id)(page.querySelector('#warning')"
-                                     ".getBoundingClientRect()))";
-            EXPECT_TRUE(pane.page.Becomes(seen + "(frames()[0])", "warning")) << html;
-            const Paper paper(account.Context(), mailId);
-            EXPECT_TRUE(paper.page.Becomes(seen + "(document)", "warning")) << html;
-        }
+              "<div style='height:9px'><p>Longer than a box" + warning + "</div>" + kNextPage + "Hello"})
+            mails.push_back(html);
+    for (const std::string& html : mails) {
+        const int mailId = Add("");
+        auto text = boost::make_shared<std::string>(html), summary = boost::make_shared<std::string>();
+        std::string plain, cloudFiles;
+        std::set<std::string> contentIds;
+        EMailTextContentHandler::Process(true, mailId, text, plain, summary, contentIds, cloudFiles);
+        SetText(mailId, *text);
+        pane.ShowMail(mailId);
+        const std::string seen = "(page => (({left, top, height}) => page.elementFromPoint(left + 1, "
+                                 "top + height / 2)?.id)(page.querySelector('#warning')"
+                                 ".getBoundingClientRect()))";
+        EXPECT_TRUE(pane.page.Becomes(seen + "(frames()[0])", "warning")) << html;
+        const Paper paper(account.Context(), mailId);
+        EXPECT_TRUE(paper.page.Becomes(seen + "(document)", "warning")) << html;
     }
 }
 

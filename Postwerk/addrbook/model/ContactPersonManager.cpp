@@ -34,7 +34,9 @@ void Manager::__Load() {
 
 void Manager::__Cache(const person_ptr& person) {
     m_persons.insert_or_assign(m_persons.end(), person->GetPersonId(), person);
-    m_byLook[LookOfName(person->GetName())].insert(person->GetPersonId());
+    for (const std::string& name : {person->GetName(), person->GetNickName()})
+        if (!name.empty())
+            m_byLook[LookOfName(name)].insert(person->GetPersonId());
     for (const std::string& address : person->GetAddressList())
         m_owners.emplace(AsciiText::Lower(address), person->GetPersonId());
 }
@@ -180,6 +182,7 @@ void Manager::UpdatePersonName(int personId, const std::string& name) {
 void Manager::UpdatePersonNickName(int personId, const std::string& nickName) {
     if (const auto person = GetContactPersonById(personId)) {
         person->SetNickName(nickName);
+        m_byLook[LookOfName(nickName)].insert(personId);
         __WriteField(personId, &CContactPersonBean::m_nickName, nickName);
     }
 }

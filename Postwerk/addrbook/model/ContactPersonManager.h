@@ -45,7 +45,8 @@ public:
                std::views::transform([this](int id) { return GetContactPersonById(id); }) |
                std::views::filter([look, owner](const person_ptr& person) {
                    return person && person != owner && !person->IsEmpty() &&
-                          LookOfName(person->GetName()) == look;
+                          (LookOfName(person->GetName()) == look ||
+                           LookOfName(person->GetNickName()) == look);
                });
     }
     // Whether since then it was taken from somebody, or stopped being the default address.

@@ -300,6 +300,10 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
             << lookAlike;
 
     const Book book(account.Context());
+    const auto maria = book.Add("Maria Lopez", {"maria@example.org"});
+    book.data->ChangePersonNameInfo(maria->GetPersonId(), "Maria Lopez", "Mum");
+    book.Settle();
+    EXPECT_THAT(tokens(receive("mum@example.net", "Mum", "")), ElementsAre(L"mum@example.net"));
     const auto eva = book.Add("Eva", {"eva@example.org"});
     book.persons->UpdatePersonName(eva->GetPersonId(), "Eva Kim");
     EXPECT_THAT(tokens(receive("eva@example.net", "Eva KIm", "")), ElementsAre(L"eva@example.net"));

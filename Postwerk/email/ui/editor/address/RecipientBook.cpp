@@ -47,7 +47,10 @@ std::string FindSuccessor(const context_ptr& context, const std::string& address
         return "";
     auto others = persons->GetNamesakes(owner->GetName(), owner);
     const auto first = others.begin();
-    return first != others.end() && std::ranges::next(first) == others.end() ? DefaultAddress(**first) : "";
+    return first != others.end() && std::ranges::next(first) == others.end() &&
+                   LookOfName((*first)->GetName()) == LookOfName(owner->GetName()) // not only a nickname
+               ? DefaultAddress(**first)
+               : "";
 }
 
 bool IsNameShared(const context_ptr& context, const std::string& name, const std::string& address) {

@@ -8,6 +8,8 @@
 #include "tests/Postwerk/addrbook/Book.h"
 #include "tests/Postwerk/compose/Compose.h"
 #include "tests/Postwerk/support/StoreAccount.h"
+#include "tests/support/ProcessorTime.h"
+#include "tests/support/Repeat.h"
 
 #include <gmock/gmock.h>
 
@@ -53,6 +55,13 @@ TEST(AddressCheck, ReadsUpToTheFirstUnreadableRecipient) {
         EXPECT_EQ(check.GetOtherStr(), rest);
         EXPECT_EQ(check.IsValid(), rest.empty());
     }
+}
+
+// A link in a stranger's mail may hold nothing else.
+TEST(TypedText, OfNothingButBlanksIsSoonRead) {
+    const std::clock_t begin = std::clock();
+    EXPECT_TRUE(RecipientText::ReadTyped(Repeat(" ", 200'000) + "x").recipients.empty());
+    EXPECT_LT(std::clock() - begin, ProcessorTime(1));
 }
 
 TEST(DroppedText, GivesAddressesOrALabel) {

@@ -179,7 +179,9 @@ static std::vector<recipient_ptr> LinkedTo(const context_ptr& context, const std
 draft_ptr ForLink(const context_ptr& context, const std::string& link) {
     constexpr std::size_t kLongest = 10'000; // which no honest link comes near
     const std::size_t query = std::min(link.find('?'), link.size());
-    const std::string to = link.substr(kLinkStart.size(), query - kLinkStart.size());
+    std::string to = link.substr(kLinkStart.size(), query - kLinkStart.size());
+    if (to.size() > kLongest) // its end may be another's address
+        to.clear();
     const auto draft =
         Answer(context, nullptr, draft_action_none, LinkedTo(context, CWebURLEncoder::Decode(to)));
     std::vector<std::string> fields;

@@ -75,6 +75,7 @@ std::vector<std::string> Split(const std::string& text) {
     std::string part;
     std::size_t groupName = 0;                                 // its length at the start of the part
     bool quoted = false, hasAddress = false, isClosed = false; // by a ">" behind its address
+    bool isBlank = true;
     const auto finish = [&](bool bySeparator) {
         if (hasAddress || (bySeparator && boost::all(part.substr(groupName), boost::is_space())))
             part.erase(0, groupName);
@@ -83,11 +84,12 @@ std::vector<std::string> Split(const std::string& text) {
         part.clear();
         groupName = 0;
         hasAddress = isClosed = false;
+        isBlank = true;
     };
     for (std::size_t i = 0; i < text.size(); ++i) {
         const char character = text[i];
         // A comma may also belong to a name.
-        const bool endsAtComma = hasAddress || part.find_first_not_of(" \t\r\n") == part.npos;
+        const bool endsAtComma = hasAddress || isBlank;
         if (!quoted && (character == '\r' || character == '\n') &&
             ((LacksAtSign(part) && !IsBeforeBracket(text, i)) || EndsTableRow(text, i, part))) {
             finish(true);
@@ -114,6 +116,7 @@ std::vector<std::string> Split(const std::string& text) {
                 part = std::move(address);
             }
         part += character == ';' ? kQuotedSemicolon : character;
+        isBlank = isBlank && std::string_view(" \t\r\n").find(character) != std::string_view::npos;
         if (character == '"')
             quoted = !quoted;
         else if (quoted && character == '\\' && i + 1 < text.size() && text[i + 1] != ';')

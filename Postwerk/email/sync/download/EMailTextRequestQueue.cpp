@@ -144,7 +144,7 @@ public:
             return;
         const auto mail = GetContext()->AppRes()->EMailInfoManager()->GetEMail(mailId);
         const auto part = mail ? mail->GetTextPart() : nullptr;
-        if (EMailNS::CEMailTextPartBean row; part && part->IsEmpty() && part->GetRawBeanInfo(row))
+        if (EMailNS::CEMailTextPartBean row; part && part->GetRawBeanInfo(row))
             __RawPush(folderId, row, true);
     }
 

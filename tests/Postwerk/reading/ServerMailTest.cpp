@@ -228,13 +228,18 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
     Server().Put(user, "Sent",
                  "From: friendly@example.org\r\nTo: Cleo Demo <cleo@example.org>, Ben Sample "
                  "<ben@example.org>, Marc Lee <marc@example.org>, order@shop.example, cleo@home.example, "
-                 "cdemo@work.example, "
+                 "cdemo@work.example, Nora Lindt <nora@example.org>, "
                  "Tom Ott <tom@example.org>, Tim Burns <tim@example.org>\r\nSubject: Hello\r\nMessage-ID: "
                  "<hello@example.org>\r\n\r\ntext",
                  "S", 1'700'000'000);
-    const SyncedAccount me(Server(), user, {SimpleMail("x")});
+    const SyncedAccount me(Server(), user,
+                           {"From: Roses <x@garden.example>\r\nCc: Garden Office <nora@example.org>\r\n"
+                            "Subject: x\r\nMessage-ID: <x@garden.example>\r\n\r\ntext"});
     me.Sync("Sent");
     const std::tuple<std::string, std::string, bool> cases[] = {
+        // As somebody whom another stranger has called otherwise.
+        {"Nora Lindt", evil, true},
+        {"Nora", evil, true},
         // As a conversation with several of them is called.
         {"Ben, Cleo", evil, true},
         {"Ben & Cleo", evil, true},

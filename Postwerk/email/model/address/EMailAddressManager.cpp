@@ -126,25 +126,57 @@ const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWrit
     if (std::exchange(m_hasWritings, true))
         return m_writings;
     m_writings = CModelServices(*this).Database()->GetWritings(kMostMails);
+    __ReadRecipients();
     m_friendsByWord.clear();
     m_shortNamesOfFriends.clear();
     m_writtenTo.clear();
-    for (const auto& [id, writing] : m_writings)
-        if (const address_t known = GetEMailAddressById(id)) {
-            const std::string name = known->GetDisplayName();
+    for (const auto& [id, writing] : m_writings) {
+        std::set<std::pair<std::string, bool>> known; // each once, with whether it is a whole name
+        for (const std::string& name : __GetNamesOfFriend(id)) {
             m_writtenTo.emplace(LookOfName(name), id);
+            m_shortNamesOfFriends.insert(LookOfName(ShortName(name)));
             words_t words = NameWords(name);
             const bool isWhole = words.size() == 1 && IsEastAsian(words.front());
-            for (const std::string& word : std::set(words.begin(), words.end()))
-                m_friendsByWord.emplace(word, friend_t{id, isWhole});
-            m_shortNamesOfFriends.insert(LookOfName(ShortName(name)));
+            for (const std::string& word : words)
+                known.emplace(word, isWhole);
             if (words.size() < 2)
                 continue;
-            m_friendsByWord.emplace(Together(words), friend_t{id, true});
+            known.emplace(Together(words), true);
             std::ranges::reverse(words);
-            m_friendsByWord.emplace(Together(words), friend_t{id, true});
+            known.emplace(Together(words), true);
         }
+        for (const auto& [word, isWhole] : known)
+            m_friendsByWord.emplace(word, friend_t{id, isWhole});
+    }
     return m_writings;
+}
+
+void IEMailAddressManager::__ReadRecipients() {
+    id_set_t unread;
+    for (const auto& [id, writing] : m_writings)
+        if (writing.begunId != 0 && !m_recipients.contains(writing.begunId))
+            unread.insert(writing.begunId);
+    if (!unread.empty())
+        for (const auto& mail : CModelServices(*this).Database()->GetEMailContentList(unread))
+            m_recipients.emplace(mail->contentid, NamesOfRecipients(*mail.GetBean()));
+}
+
+const std::string* IEMailAddressManager::__FindWrittenName(const std::string& address) {
+    const auto mail = m_recipients.find(GetWriting(address).begunId);
+    if (mail == m_recipients.end())
+        return nullptr;
+    const auto found = mail->second.find(AsciiText::Lower(address));
+    return found == mail->second.end() ? nullptr : &found->second;
+}
+
+std::set<std::string> IEMailAddressManager::__GetNamesOfFriend(int id) {
+    const address_t known = GetEMailAddressById(id);
+    if (!known)
+        return {};
+    std::set<std::string> names{known->GetDisplayName()};
+    if (const std::string* const written = __FindWrittenName(known->GetEMail()))
+        names.insert(*written);
+    return names;
 }
 
 // Colleagues who share but one of several names are told apart by the rest.
@@ -194,10 +226,11 @@ std::vector<address_t> IEMailAddressManager::GetFriendsCalled(const std::string&
     const std::string together = Together(NameWords(name));
     const auto [begin, end] = m_friendsByWord.equal_range(together);
     std::vector<address_t> friends;
+    const auto isCalledSo = [&](const std::string& one) { return Together(NameWords(one)) == together; };
     for (const auto& [word, other] : std::ranges::subrange(begin, end)) {
         const address_t known = GetEMailAddressById(other.id);
         if (known && known != own && writings.at(other.id).begun != 0 &&
-            (other.isWhole || Together(NameWords(known->GetDisplayName())) == together))
+            (other.isWhole || std::ranges::any_of(__GetNamesOfFriend(other.id), isCalledSo)))
             friends.push_back(known);
     }
     return friends;
@@ -216,25 +249,20 @@ bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
     return friends.size() > 1;
 }
 
-// Also in short or in full. Whoever is written to without a name goes by the address: "alee" is Ann Lee.
+// Also in short or in full. Whoever is written to without a name goes by the address.
 bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::string& address) {
     constexpr std::size_t kLeastLetters = 3;
-    const int mailId = GetWriting(address).begunId;
-    if (mailId == 0)
+    if (GetWriting(address).begunId == 0)
         return false;
-    const auto [mail, isNew] = m_recipients.try_emplace(mailId);
-    if (isNew)
-        if (const auto row = CModelServices(*this).Database()->GetEMailContent(mailId); row.IsValid())
-            mail->second = NamesOfRecipients(*row.GetBean());
-    const auto found = mail->second.find(AsciiText::Lower(address));
     const words_t words = NameWords(name);
-    if (found == mail->second.end()) {
+    const std::string* const known = __FindWrittenName(address);
+    if (!known) {
         const std::string user = LookOfName(address.substr(0, address.rfind('@')));
         return std::ranges::any_of(words, [&](const std::string& word) {
             return word.size() >= kLeastLetters && user.find(word) != user.npos;
         });
     }
-    const words_t written = NameWords(found->second);
+    const words_t written = NameWords(*known);
     const auto [rest, restWritten] = std::ranges::mismatch(words, written);
     return !words.empty() && !written.empty() &&
            (rest == words.end() || restWritten == written.end() || Together(words) == Together(written));

@@ -95,6 +95,12 @@ private:
     template <class Test>
     email_address_list_t __Select(const Test& test, std::size_t limit = -1) const;
     void __IndexName(const address_t& address);
+    void __ReadRecipients(); // of the mails that the person has begun
+    // By which the person has written there; null for an address that was only typed.
+    const std::string* __FindWrittenName(const std::string& address);
+    // Also the one by which the person has written to them: until they write themselves, they are called what
+    // any stranger's mail has called them first.
+    std::set<std::string> __GetNamesOfFriend(int id);
     bool __NamesFriends(const std::string& name) const;
     address_t __Adopt(const ZQ::ORM::BeanPointerT<EMailNS::CEMailPureAddressBean>& row);
 

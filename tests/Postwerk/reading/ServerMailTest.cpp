@@ -228,7 +228,8 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
     Server().Put(user, "Sent",
                  "From: friendly@example.org\r\nTo: Cleo Demo <cleo@example.org>, Ben Sample "
                  "<ben@example.org>, Marc Lee <marc@example.org>, order@shop.example, cleo@home.example, "
-                 "cdemo@work.example, Nora Lindt <nora@example.org>, "
+                 "cdemo@work.example, Nora Lindt <nora@example.org>, benefits@shop.example, "
+                 "joerg.m.lee70@work.example, J\xC3\xB6rg Lee <joerg@example.org>, "
                  "Tom Ott <tom@example.org>, Tim Burns <tim@example.org>\r\nSubject: Hello\r\nMessage-ID: "
                  "<hello@example.org>\r\n\r\ntext",
                  "S", 1'700'000'000);
@@ -301,7 +302,9 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         // To whom the person has written, by another name.
         {"Cleo Demo", "order@shop.example", true},
         {"Cleo Demo", "tom@example.org", true},
+        {"Ben Sample", "benefits@shop.example", true},
         {"Order Desk", "order@shop.example", false},
+        {"J\u00f6rg Lee", "joerg.m.lee70@work.example", false},
         {"Cleo Demo", "cleo@home.example", false},
         {"Cleo Demo", "cdemo@work.example", false},
         {"Cleo Demo", "cleo@example.org", false},
@@ -387,9 +390,8 @@ TEST(ServerMail, AFoldedMailShowsTheAddressOfAFriendsNamesake) {
                  "From: rent@example.org\r\nTo: Ann <ann@example.org>, Ann <ann@home.example>\r\n"
                  "Subject: Hello\r\nMessage-ID: <hello@example.org>\r\n\r\ntext",
                  "S", 1'700'000'000);
-    const SyncedAccount me(
-        Server(), "rent@example.org",
-        {ann("ann@example.org", "a"), ann("ann@example.org.of-the-post.evil.example", "b"), SimpleMail("x")});
+    const SyncedAccount me(Server(), "rent@example.org",
+                           {ann("ann@example.org", "a"), ann("ann@example.org.of-the-post.evil.example", "b"), SimpleMail("x")});
     me.Sync("Sent");
     const Pane pane(me.Context());
     pane.ShowMail(me.MailId("rent"), me.FolderId());

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
+#include "DllUIWrapper/helper/format/WithoutAccents.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
@@ -26,14 +27,19 @@ namespace {
 
 using words_t = std::vector<std::string>;
 
-// Of "Dr. Ann B. Lee (work)" and "Ann Lee | Paper Ltd" only "ann" and "lee".
-words_t NameWords(const std::string& name) {
-    constexpr std::string_view kTitles[] = {"mr", "mrs", "ms", "dr", "prof", "herr", "frau"};
+// Of "Ann Lee (work)" and "Ann Lee | Paper Ltd" only "Ann Lee".
+std::string BareName(const std::string& name) {
     const std::size_t start = std::min(name.find_first_not_of(" ([|/"), name.size());
     std::size_t end = name.find_first_of("([|/", start);
     for (const char* sign : {" - ", " \u2013 ", " \u2014 ", "\uff08"})
         end = std::min(end, name.find(sign, start));
-    words_t words = WordsOf(LookOfName(name.substr(start, end - start)));
+    return name.substr(start, end - start);
+}
+
+// Of "Dr. Ann B. Lee (work)" only "ann" and "lee".
+words_t NameWords(const std::string& name) {
+    constexpr std::string_view kTitles[] = {"mr", "mrs", "ms", "dr", "prof", "herr", "frau"};
+    words_t words = WordsOf(LookOfName(BareName(name)));
     std::erase_if(words, [&](const std::string& word) {
         return word.size() < 2 || std::ranges::find(kTitles, word) != std::end(kTitles);
     });
@@ -78,6 +84,35 @@ std::unordered_map<std::string, std::string> NamesOfRecipients(const CEMailConte
 // As a list does with a name that is too long for it.
 bool IsCutOff(const std::string& name) {
     return name.ends_with("..") || name.ends_with("\u2025") || name.ends_with("\u2026");
+}
+
+// Whether somebody of that name could have chosen the user name: "alee" and "ann.m.lee70" are Ann Lee, but
+// "planning" isn't.
+bool IsMadeOf(std::string user, const std::string& name) {
+    constexpr std::size_t kLeastLetters = 3;
+    const auto wordsOf = [](const std::string& text) {
+        std::string plain = WithoutAccents(SmallName(text));
+        for (const char* letter : {"ae", "oe", "ue"}) // "Jörg" often is "joerg"
+            boost::replace_all(plain, letter, std::string(1, *letter));
+        return WordsOf(plain);
+    };
+    words_t names = wordsOf(BareName(name));
+    std::ranges::sort(names, std::greater(), &std::string::size);
+    std::ranges::replace_if(user, boost::is_digit(std::locale::classic()), ' ');
+    bool hasName = false;
+    for (std::string part : wordsOf(user)) {
+        if (part.size() == 1) // a further name's
+            continue;
+        for (const std::string& one : names)
+            if (one.size() >= kLeastLetters && part.find(one) != part.npos) {
+                hasName = true;
+                boost::replace_all(part, one, " ");
+            }
+        for (const std::string& rest : WordsOf(part))
+            if (std::ranges::none_of(names, [&](const auto& one) { return one.starts_with(rest); }))
+                return false;
+    }
+    return hasName;
 }
 
 bool ContainsName(const std::string& word, const std::string& name) {
@@ -251,18 +286,12 @@ bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
 
 // Also in short or in full. Whoever is written to without a name goes by the address.
 bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::string& address) {
-    constexpr std::size_t kLeastLetters = 3;
     if (GetWriting(address).begunId == 0)
         return false;
-    const words_t words = NameWords(name);
     const std::string* const known = __FindWrittenName(address);
-    if (!known) {
-        const std::string user = LookOfName(address.substr(0, address.rfind('@')));
-        return std::ranges::any_of(words, [&](const std::string& word) {
-            return word.size() >= kLeastLetters && user.find(word) != user.npos;
-        });
-    }
-    const words_t written = NameWords(*known);
+    if (!known)
+        return IsMadeOf(address.substr(0, address.rfind('@')), name);
+    const words_t words = NameWords(name), written = NameWords(*known);
     const auto [rest, restWritten] = std::ranges::mismatch(words, written);
     return !words.empty() && !written.empty() &&
            (rest == words.end() || restWritten == written.end() || Together(words) == Together(written));

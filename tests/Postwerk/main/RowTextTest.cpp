@@ -45,6 +45,28 @@ TEST(RowText, NamesOnePersonInFullAndSeveralByFirstName) {
         EXPECT_EQ(RowText::Names(people, "me@x.org"), shown);
 }
 
+// Who throws their conversation away would throw away the other's mail, too.
+TEST(RowText, NoNamePushesAnotherOutOfTheRow) {
+    const EMailAddressMetaInfo ann("ann@x.org", "Ann Lee"), ben("ben@x.org", "Ben Ott"),
+        katharina("k@x.org", "Katharina Roy"), shop("shop@x.org", "Discount-Shoe-Warehouse-Online"),
+        stranger("eve@x.org", "\u65b0\u5bbf\u9774\u5e97\u672c\u65e5\u9650\u308a\u534a\u984d"),
+        wide("wide@x.org", stranger.GetTitle());
+    const struct {
+        std::vector<EMailAddressMetaInfo> people;
+        std::wstring shown;
+    } cases[] = {
+        {{shop, ann}, L"Discount-S\u2026, Ann"},
+        {{ben, shop, ann}, L"Ben, Discount-S\u2026, Ann"},
+        {{wide, ben, ann}, L"\u65b0\u5bbf\u9774\u5e97\u672c\u2026, Ben, Ann"},
+        {{stranger, ben, ann}, L"Ben, Ann, " + Varnu::Wide(stranger.GetTitle())},
+        {{katharina, ben, ann}, L"Katharina, Ben, Ann"},
+        {{shop}, L"Discount-Shoe-Warehouse-Online"},
+    };
+    const auto isKnown = [](const std::string& address) { return address != "eve@x.org"; };
+    for (const auto& [people, shown] : cases)
+        EXPECT_EQ(RowText::Names(people, "me@x.org", isKnown), shown);
+}
+
 TEST(RowText, SubjectsAndSummariesAreOneShortLine) {
     EXPECT_EQ(RowText::Subject("'\"It's <b>so</b>\"'"), L"It's <b>so</b>");
     EXPECT_EQ(RowText::Subject(""), Said("No Subject"));

@@ -9,6 +9,7 @@
 #include "Postwerk/helper/ShortName.h"
 
 #include <boost/algorithm/string/trim.hpp>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 
@@ -17,7 +18,8 @@ namespace {
 
 constexpr std::size_t kLongestLine = 250;
 constexpr std::size_t kMostNames = 3;
-constexpr std::size_t kRoom = 25; // letters that the narrowest row has for names
+constexpr std::size_t kRoom = 25;      // letters that the narrowest row has for names
+constexpr std::size_t kRoomOfOne = 11; // which leave the next one in sight
 constexpr int kWideRow = 401;
 
 bool BreaksLine(wchar_t c) {
@@ -46,12 +48,31 @@ std::vector<EMailAddressMetaInfo> FirstOnes(const std::vector<EMailAddressMetaIn
     return distinct;
 }
 
+// In narrow letters; East Asian ones are twice as wide.
+std::size_t WidthOf(const std::wstring& text) {
+    return text.size() + std::ranges::count_if(text, [](wchar_t c) {
+               const int width = u_getIntPropertyValue(c, UCHAR_EAST_ASIAN_WIDTH);
+               return width == U_EA_WIDE || width == U_EA_FULLWIDTH;
+           });
+}
+
+std::wstring CutToRoom(std::wstring name) {
+    if (WidthOf(name) <= kRoomOfOne)
+        return name;
+    while (WidthOf(name) >= kRoomOfOne)
+        name.pop_back();
+    return name + L'\u2026';
+}
+
 std::wstring Listed(const std::vector<EMailAddressMetaInfo>& people, const std::string& ownAddress,
-                    const short_name_t& shortName) {
+                    const short_name_t& shortName, bool isCut = false) {
     std::wstring names;
-    for (std::size_t i = 0; i < people.size(); ++i)
-        names += (i ? L", " : L"") +
-                 (i < kMostNames ? Name(people[i], ownAddress, people.size() == 1, shortName) : L"...");
+    for (std::size_t i = 0; i < people.size(); ++i) {
+        const std::wstring name =
+            i < kMostNames ? Name(people[i], ownAddress, people.size() == 1, shortName) : L"...";
+        const bool isLast = i + 1 >= std::min(people.size(), kMostNames);
+        names += (i ? L", " : L"") + (isCut && !isLast ? CutToRoom(name) : name);
+    }
     return names;
 }
 
@@ -88,13 +109,14 @@ std::wstring Time(int time, int rowWidth) {
 
 std::wstring Names(std::vector<EMailAddressMetaInfo> people, const std::string& ownAddress,
                    const std::function<bool(const std::string& address)>& isKnown,
-                   const short_name_t& shortName) {
+                   const short_name_t& shortName, std::size_t taken) {
     const auto first = FirstOnes(people);
     const std::wstring names = Listed(first, ownAddress, shortName);
-    if (!isKnown || first.size() < 2 || (first.size() <= kMostNames && names.size() <= kRoom))
+    const bool fits = WidthOf(names) + taken <= kRoom;
+    if (!isKnown || first.size() < 2 || (first.size() <= kMostNames && fits))
         return names;
     std::ranges::stable_partition(people, isKnown, &EMailAddressMetaInfo::GetEMail);
-    return Listed(FirstOnes(people), ownAddress, shortName);
+    return Listed(FirstOnes(people), ownAddress, shortName, !fits);
 }
 
 } // namespace Varnu::PluginNS::RowText

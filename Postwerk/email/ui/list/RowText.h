@@ -20,9 +20,10 @@ std::wstring Time(int time, int rowWidth);
 
 using short_name_t = std::function<std::string(const std::string& name, const std::string& address)>;
 // One person by the whole name, several by their first names. An address counts once. Where a row has no room
-// for all, those come first whom `isKnown` picks. Without `shortName`, all go by their first names.
+// for all, those come first whom `isKnown` picks, and a long name is cut before others. `taken`: letters that
+// stand beside them. Without `shortName`, all go by their first names.
 std::wstring Names(std::vector<EMailAddressMetaInfo> people, const std::string& ownAddress,
                    const std::function<bool(const std::string& address)>& isKnown = {},
-                   const short_name_t& shortName = {});
+                   const short_name_t& shortName = {}, std::size_t taken = 0);
 
 } // namespace Varnu::PluginNS::RowText

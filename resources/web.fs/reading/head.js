@@ -6,11 +6,17 @@ import {avatar, isSame, nameOf, personButton, shortName} from '../common/people.
 import {text} from '../common/texts.js';
 
 const FEW = 4; // recipients that are named before the person asks for all
-const ROOM = 12; // letters of an address that leave a folded mail its first words
+const LEAST = 12, MOST = 24; // letters of an address that leave a folded mail its first words
+
+// The whole host, as "pay-example.org" ends like a friend's "example.org".
+function endOf(address) {
+    const room = Math.min(Math.max(address.length - address.lastIndexOf('@') + 1, LEAST), MOST);
+    return address.length > room ? `…${address.slice(1 - room)}` : address;
+}
 
 // A mail's first words stand in its line, and somebody else may bear the name of whoever is thought to say them.
 const originOf = ({address, mayBeAnother}, me) =>
-    mayBeAnother && !isSame(address, me) && el('bdi.topic', {}, address.length > ROOM ? `…${address.slice(1 - ROOM)}` : address);
+    mayBeAnother && !isSame(address, me) && el('bdi.topic', {}, endOf(address));
 
 // A folded mail.
 export function drawLine({from, subject, summary, sentDateStr, hasFiles, hasMeeting}, {me, isCorrespondent, markKeywords}) {

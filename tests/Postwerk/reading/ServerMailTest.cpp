@@ -391,7 +391,7 @@ TEST(ServerMail, AFoldedMailShowsTheAddressOfAFriendsNamesake) {
                  "Subject: Hello\r\nMessage-ID: <hello@example.org>\r\n\r\ntext",
                  "S", 1'700'000'000);
     const SyncedAccount me(Server(), "rent@example.org",
-                           {ann("ann@example.org", "a"), ann("ann@example.org.of-the-post.evil.example", "b"), SimpleMail("x")});
+                           {ann("ann@example.org", "a"), ann("ann@pay-example.org", "b"), SimpleMail("x")});
     me.Sync("Sent");
     const Pane pane(me.Context());
     pane.ShowMail(me.MailId("rent"), me.FolderId());
@@ -400,7 +400,7 @@ TEST(ServerMail, AFoldedMailShowsTheAddressOfAFriendsNamesake) {
     EXPECT_TRUE(pane.page.Becomes("$$('.mail.open').length", "1"));
     pane.page.Click("$('.mail.open time')");
     EXPECT_TRUE(pane.page.Becomes("$$('.summary').map(line => line.textContent).join()",
-                                  "My new account,\u2026vil.exampleMy new account"));
+                                  "My new account,\u2026@pay-example.orgMy new account"));
 }
 
 // There its files are opened without the mail, whose head names the address.

@@ -35,7 +35,13 @@
 namespace Varnu::PluginNS {
 namespace {
 
-constexpr std::size_t kRoomOfOrigin = 12; // letters of an address, which leave the name room
+// The end of an address, with its whole host: "pay-example.org" ends like a friend's "example.org". It leaves
+// the name room.
+std::wstring Origin(const std::string& address) {
+    constexpr std::size_t kLeast = 12, kMost = 24;
+    const std::size_t host = address.size() - std::min(address.rfind('@'), address.size());
+    return RowText::OneLine(EndInSight(address, std::clamp(host + 1, kLeast, kMost)));
+}
 
 std::vector<EMailAddressMetaInfo> Recipients(CEMailHeader& header) {
     std::vector<EMailAddressMetaInfo> people;
@@ -182,15 +188,16 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     const auto shortName = [&](const std::string& name, const std::string& address) {
         return NameAmongOthers(GetContext(), name, address);
     };
+    const std::wstring origin = namesake ? Origin(namesake->GetEMail()) : L"";
     if (m_inSent) {
         m_participants.SetText(
             AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress)));
     } else {
-        const std::wstring names = RowText::Names(people, ownAddress, isKnown, shortName);
+        const std::wstring names = RowText::Names(people, ownAddress, isKnown, shortName, origin.size());
         const bool isUnsigned = names.empty() && !AnsweredMail::IsDraft(mail);
         m_participants.SetText(isUnsigned ? LangUtils::GetMText("unknown sender") : names);
     }
-    m_origin.SetText(namesake ? RowText::OneLine(EndInSight(namesake->GetEMail(), kRoomOfOrigin)) : L"");
+    m_origin.SetText(origin);
     m_origin.SetVisible(namesake != nullptr);
     // The newest mail of a conversation among those sent may be the answer, which has come to the reader.
     const EMailAddressMetaInfo& shown = m_inSent ? people.front() : writer;

@@ -353,6 +353,18 @@ TEST_F(Toolbar, LeavesAFriendsMailInItsPlaceWhenAnothersNewerIsSpam) {
     EXPECT_EQ(OnServer("INBOX"), (Subjects{"Contract"}));
 }
 
+// A school's mail comes from an address to which nobody writes, either.
+TEST_F(Toolbar, LeavesAnotherStrangersMailInItsPlaceWhenTheNewestIsSpam) {
+    Put({.from = "office@school.example", .subject = "Exam", .id = "exam@x"});
+    Put({.from = "eve@evil.example", .subject = "Pills", .answers = "exam@x"});
+    Put({.from = "eve@evil.example", .subject = "More pills", .answers = "exam@x"});
+    SignIn();
+    Open(L"More pills");
+    Click("tab_spam");
+    EXPECT_SOON(OnServer("Junk"), {"More pills", "Pills"});
+    EXPECT_EQ(OnServer("INBOX"), (Subjects{"Exam"}));
+}
+
 // The second half of a double click may come when the mail has just gone.
 TEST_F(Toolbar, FilesNothingWhereNoMailIsShown) {
     PluginNS::CChosenMails(nullptr, 0, std::vector<int>()).MoveToType(PluginNS::folder_junk);

@@ -10,7 +10,6 @@
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
-#include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/bean/BeanId.h"
 #include "Postwerk/email/sync/action/EMailActionManager.h"
@@ -19,44 +18,63 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 
 namespace Varnu::PluginNS {
 
 namespace {
 
-// Anybody who has got a copy of a friend's mail can name it as the one that he answers, so that both are one
-// conversation. Of each only strangers' mails are meant. Where there are none, it's those of whoever has
-// written the newest, which the row shows: he may only call himself like another friend. The newest come
-// first.
-std::vector<int> WithoutFriends(const boost::shared_ptr<CEMailContext>& context, std::vector<int> mailIds) {
+enum bond_t { kOwn, kAcquaintance, kStranger };
+struct written_t {
+    boost::shared_ptr<CEMailInfo> mail;
+    bond_t bond;
+    std::string sender;
+
+    bool IsOfSameWriter(const written_t& other) const { return bond == other.bond && sender == other.sender; }
+};
+using conversation_t = std::vector<written_t>; // the newest come first
+
+written_t Written(const boost::shared_ptr<CEMailContext>& context,
+                  const boost::shared_ptr<CEMailInfo>& mail) {
+    const std::string sender = AsciiText::Lower(mail->GetFromEMail());
+    const int sentId = context->AppRes()->EMailFolderMapping()->GetFolderId(folder_sent);
+    if (sender == AsciiText::Lower(GetOwnAddress(*context))) // anybody can write in that name
+        return {mail, mail->HasLinkItemFor(sentId) ? kOwn : kStranger, sender};
+    return {mail, RecipientBook::IsStranger(context, sender) ? kStranger : kAcquaintance, sender};
+}
+
+// Anybody who has got a copy of somebody's mail can name it as the one that he answers, so that both are one
+// conversation. Takes out of each what isn't meant.
+std::vector<int> Without(const boost::shared_ptr<CEMailContext>& context, std::vector<int> mailIds,
+                         const std::function<void(conversation_t&)>& takeOut) {
     const auto services = mailIds.size() < 2 ? nullptr : context->AppRes(); // no mails have no account
     if (!services)
         return mailIds;
-    // Read at once, where each would be asked for.
-    const auto mails =
-        services->EMailInfoManager()->GetEMailListByIdList({mailIds.begin(), mailIds.end()}, false);
-    const std::string own = AsciiText::Lower(GetOwnAddress(*context));
-    const int sentId = services->EMailFolderMapping()->GetFolderId(folder_sent);
-    const auto friendOf = [&](CEMailInfo& mail) { // who has written it, or nothing
-        const std::string sender = AsciiText::Lower(mail.GetFromEMail());
-        const bool isKnown = sender == own ? mail.HasLinkItemFor(sentId) // anybody can write in that name
-                                           : !RecipientBook::IsStranger(context, sender);
-        return isKnown ? sender : "";
-    };
-    std::map<int, std::string> meant; // by conversation
-    for (const int mailId : mailIds)
-        if (const auto mail = FindMail(context, mailId)) {
-            const std::string sender = friendOf(*mail);
-            std::string& chosen = meant.try_emplace(mail->GetGroupId(), own).first->second;
-            if (sender.empty() || chosen == own)
-                chosen = sender;
-        }
-    std::erase_if(mailIds, [&](int mailId) {
-        const auto mail = FindMail(context, mailId);
-        return mail && friendOf(*mail) != meant[mail->GetGroupId()];
-    });
+    std::map<int, conversation_t> conversations;
+    for (const auto& mail :
+         services->EMailInfoManager()->GetEMailListByIdList({mailIds.begin(), mailIds.end()}, false))
+        conversations[mail->GetGroupId()].push_back(Written(context, mail));
+    id_set_t meant;
+    for (auto& [groupId, mails] : conversations) {
+        if (mails.size() > 1)
+            takeOut(mails);
+        for (const written_t& one : mails)
+            meant.insert(one.mail->GetRecordId());
+    }
+    std::erase_if(mailIds, [&](int mailId) { return !meant.contains(mailId); });
     return mailIds;
+}
+
+// The last stranger who has written, or else the last acquaintance, whom the row shows: he may only call
+// himself like another one.
+written_t Suspect(const conversation_t& mails) {
+    return *std::ranges::max_element(mails, {}, &written_t::bond);
+}
+
+void TakeOutOthers(conversation_t& mails) {
+    std::erase_if(mails,
+                  [suspect = Suspect(mails)](const written_t& one) { return !one.IsOfSameWriter(suspect); });
 }
 
 } // namespace
@@ -143,7 +161,7 @@ void CChosenMails::MoveToType(int folderType) const {
         return;
     CChosenMails meant = *this;
     if (folderType == folder_junk)
-        meant.m_mailIds = WithoutFriends(m_context, m_mailIds);
+        meant.m_mailIds = Without(m_context, m_mailIds, TakeOutOthers);
     meant.__Do([&](CEMailActionManager& actions, const auto& ids) {
         meant.__TellMoving();
         actions.MoveToTypedFolder(folderType, m_folderId, ids);

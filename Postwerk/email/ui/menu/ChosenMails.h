@@ -35,8 +35,8 @@ public:
     void MarkRead(bool read) const;
     void Star(bool starred) const;
     void MoveToTrash() const;
-    // To the junk go only the strangers' mails of a conversation, or if it has none those of whoever has
-    // written the newest.
+    // To the junk go only the mails of one writer in each conversation: the last stranger who has written, or
+    // if there is none the last acquaintance.
     void MoveToType(int folderType) const;
     void MoveTo(int folderId) const;
     // Asks first, in a later turn of the UI loop.

@@ -215,6 +215,37 @@ TEST_F(Search, TakesAHitOutOfSpam) {
     EXPECT_SOON(OnServer("Junk"), {});
 }
 
+// Who has got a copy of a friend's mail can name it as the one that he answers.
+TEST_F(Search, AStrangersHitThatIsThrownAwayTakesNoFriendsFiledMailAlong) {
+    const auto put = [&](const char* folder, const std::string& head) {
+        Server().Save(user, folder, head + "\n\nText\n");
+    };
+    put("Sent", "From: " + user + "\nTo: priya@example.org\nSubject: Hello");
+    for (const std::string id : {"a", "b"})
+        put("Archive", "From: priya@example.org\nSubject: Contract " + id + "\nMessage-ID: <" + id + "@x>");
+    for (const auto& [folder, mails] : {std::pair("sent", 1u), {"allmail", 2u}}) {
+        Click(folder);
+        EXPECT_SOON(list.Titles().size(), mails);
+    }
+    for (const std::string id : {"a", "b"})
+        put("INBOX", "From: eve@evil.example\nSubject: Sneakers " + id + "\nReferences: <" + id + "@x>");
+    Click("email_tab");
+    EXPECT_SOON(list.Titles().size(), 5u);
+    AwaitIndex("sneakers", 2);
+    Begin();
+    Enter(L"sneakers");
+    EXPECT_SOON(list.Titles(), {L"Sneakers b", L"Sneakers a"});
+    RightClick(list[L"Sneakers a"]);
+    Pick("Move to Trash");
+    EXPECT_SOON(OnServer("Trash"), {"Sneakers a"});
+    ZQ::Testing::Click(list[L"Sneakers b"]);
+    EXPECT_SOON(Control("tab_reply")->IsEnabled(), true);
+    Click("tab_delete");
+    EXPECT_SOON(OnServer("Trash"), {"Sneakers a", "Sneakers b"});
+    EXPECT_EQ(OnServer("Archive"), (std::vector<std::string>{"Contract a", "Contract b"}));
+    EXPECT_SOON(list.Titles(), {L"Contract b", L"Contract a"}); // which another press would mean
+}
+
 TEST_F(Search, LeavesTheCalendarForTheMailThatItFindsAndComesBack) {
     const auto isMarked = [&] {
         return static_cast<ZQ::UI::ICheckableAction*>(Control("btn_calendar")->GetAction("ICheckableAction"))

@@ -109,8 +109,8 @@ void EMailGroupInfoCellView::_OnContextChanged() {
     m_categoryChanged =
         hub->onEMailAddressGroupChanged.Add([this](const id_set_t&) { __SetContactGroupTitle(); });
     m_mailMoved = hub->onEMailLinkerDbChange.Add([this](const auto&) {
-        if (!m_folderId)
-            __SetContactGroupTitle();
+        if (!m_folderId && AnsweredMail::Newest(*m_group, m_folderId)) // which may have been thrown away
+            __UpdateUIView();
     });
     m_calendarChanged = hub->onEMailCalendarChanged.Add([this](const id_set_t& mailIds) {
         if (m_calendarFlag.GetVisible() &&

@@ -5,6 +5,7 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/OwnAddress.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
@@ -75,6 +76,33 @@ written_t Suspect(const conversation_t& mails) {
 void TakeOutOthers(conversation_t& mails) {
     std::erase_if(mails,
                   [suspect = Suspect(mails)](const written_t& one) { return !one.IsOfSameWriter(suspect); });
+}
+
+// What others have written and the person has filed elsewhere than the stranger's mail, and the own answers
+// to it. What has been thrown away before is no longer meant.
+void TakeOutFiled(conversation_t& mails, int allMailId, int trashId) {
+    const auto foldersOf = [&](const written_t& one) {
+        id_set_t ids;
+        for (const auto& link : one.mail->GetLinkList())
+            ids.insert(link->GetFolderId());
+        if (ids.size() > 1)
+            ids.erase(allMailId); // which some servers list each mail in
+        return ids;
+    };
+    std::erase_if(mails, [&](const written_t& one) { return foldersOf(one) == id_set_t{trashId}; });
+    if (mails.empty())
+        return;
+    const written_t suspect = Suspect(mails);
+    id_set_t folders;
+    for (const written_t& one : mails)
+        if (one.IsOfSameWriter(suspect))
+            folders.merge(foldersOf(one));
+    const auto isElsewhere = [&](const written_t& one) {
+        return std::ranges::none_of(foldersOf(one), [&](int id) { return folders.contains(id); });
+    };
+    const auto isFiled = [&](const written_t& one) { return one.bond != kOwn && isElsewhere(one); };
+    if (suspect.bond == kStranger && std::ranges::any_of(mails, isFiled))
+        std::erase_if(mails, isElsewhere);
 }
 
 } // namespace
@@ -149,9 +177,22 @@ void CChosenMails::Star(bool starred) const {
     __Do([&](CEMailActionManager& actions, const auto& ids) { actions.MakeStarred(ids, starred); });
 }
 
+// A row that is seen from no folder shows less than it stands for, such as what a search has found.
+CChosenMails CChosenMails::__WithoutFiled(bool forGood) const {
+    CChosenMails meant = *this;
+    if (m_folderId == 0)
+        meant.m_mailIds = Without(m_context, m_mailIds, [&](conversation_t& mails) {
+            const auto folders = m_context->AppRes()->EMailFolderMapping();
+            TakeOutFiled(mails, folders->GetFolderId(folder_allmail),
+                         forGood ? 0 : folders->GetFolderId(folder_trash));
+        });
+    return meant;
+}
+
 void CChosenMails::MoveToTrash() const {
-    __Do([&](CEMailActionManager& actions, const auto& ids) {
-        __TellLeaving();
+    const CChosenMails meant = __WithoutFiled(false);
+    meant.__Do([&](CEMailActionManager& actions, const auto& ids) {
+        meant.__TellLeaving();
         actions.MoveToTrash(m_folderId, ids);
     });
 }
@@ -178,7 +219,7 @@ void CChosenMails::MoveTo(int folderId) const {
 void CChosenMails::DeleteForGood() const {
     if (m_mailIds.empty())
         return;
-    UILoop::Post([chosen = *this] {
+    UILoop::Post([chosen = __WithoutFiled(true)] {
         if (Confirm("Do you want to delete those emails?"))
             chosen.__Do([&](CEMailActionManager& actions, const auto& ids) {
                 chosen.__TellLeaving();

@@ -34,6 +34,8 @@ public:
 
     void MarkRead(bool read) const;
     void Star(bool starred) const;
+    // Of what is seen from no folder, a stranger's mail takes none along that others have written and that
+    // lies elsewhere. The same goes for DeleteForGood.
     void MoveToTrash() const;
     // To the junk go only the mails of one writer in each conversation: the last stranger who has written, or
     // if there is none the last acquaintance.
@@ -47,6 +49,7 @@ private:
     void __Do(const Action& action) const;
     void __TellLeaving() const;
     void __TellMoving() const;
+    CChosenMails __WithoutFiled(bool forGood) const;
 
     boost::shared_ptr<CEMailContext> m_context;
     int m_folderId;

@@ -113,17 +113,20 @@ TEST_F(List, ShowsBesideTheNameHowTheAddressOfAFriendsNamesakeEnds) {
     Put({.from = "Priya Demo <p4@v.example>", .subject = "Lunch", .id = "lunch@x"});
     Put({.from = "Zed <zed@shop.example>", .subject = "Re: Lunch", .answers = "lunch@x"});
     Put({.from = "Priya Demo <priya@pay-example.org>", .subject = "Rent"}); // no end that a friend's has, too
+    Put({.from = "Tom Ott <tom@school.example>", .subject = "Exam", .id = "exam@x"});
+    Put({.from = "Priya Demo <priya@the-largest-house.example>", .subject = "Re: Exam", .answers = "exam@x"});
     SignIn();
     Click("sent");
     EXPECT_SOON(list.Titles(), {L"Hello"});
     Click("email_tab");
-    EXPECT_SOON(list.TextsOf("email_from"),
-                (Texts{L"Priya Demo", L"Zed, Priya Demo", L"Priya, Priya Demo", L"priya.demo",
-                       L"Priya Demo - my new address since today", L"Priya Demo", L"Priya Demo"}));
     EXPECT_SOON(
-        list.TextsOf("email_origin"),
-        (Texts{L"\u2026@pay-example.org", L"p4@v.example", L"\u2026@evil.example", L"\u2026@evil.example",
-               L"\u2026@evil.example", L"\u2026rg.letters.evil.example", L"p@v.example"}));
+        list.TextsOf("email_from"),
+        (Texts{L"Priy\u2026, Tom", L"Priya Demo", L"Zed, Priya Demo", L"Priya, Priya Demo", L"priya.demo",
+               L"Priya Demo - my new address since today", L"Priya Demo", L"Priya Demo"}));
+    EXPECT_SOON(list.TextsOf("email_origin"),
+                (Texts{L"\u2026t-house.example", L"\u2026@pay-example.org", L"p4@v.example",
+                       L"\u2026@evil.example", L"\u2026@evil.example", L"\u2026@evil.example",
+                       L"\u2026rg.letters.evil.example", L"p@v.example"}));
 }
 
 TEST_F(List, SaysThatAMailNamesNoSender) {

@@ -36,11 +36,12 @@ namespace Varnu::PluginNS {
 namespace {
 
 // The end of an address, with its whole host: "pay-example.org" ends like a friend's "example.org". It leaves
-// the name room.
-std::wstring Origin(const std::string& address) {
-    constexpr std::size_t kLeast = 12, kMost = 24;
+// the name room, or those of several.
+std::wstring Origin(const std::string& address, bool isAlone) {
+    constexpr std::size_t kLeast = 12;
+    const std::size_t most = isAlone ? 24 : 16;
     const std::size_t host = address.size() - std::min(address.rfind('@'), address.size());
-    return RowText::OneLine(EndInSight(address, std::clamp(host + 1, kLeast, kMost)));
+    return RowText::OneLine(EndInSight(address, std::clamp(host + 1, kLeast, most)));
 }
 
 std::vector<EMailAddressMetaInfo> Recipients(CEMailHeader& header) {
@@ -188,7 +189,10 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
     const auto shortName = [&](const std::string& name, const std::string& address) {
         return NameAmongOthers(GetContext(), name, address);
     };
-    const std::wstring origin = namesake ? Origin(namesake->GetEMail()) : L"";
+    const bool isAlone = std::ranges::all_of(people, [&](const EMailAddressMetaInfo& person) {
+        return person.GetEMail() == people.front().GetEMail();
+    });
+    const std::wstring origin = namesake ? Origin(namesake->GetEMail(), isAlone) : L"";
     if (m_inSent) {
         m_participants.SetText(
             AnyFormatString(LangUtils::GetMText("To: %1%"), RowText::Names(people, ownAddress)));

@@ -18,8 +18,7 @@ namespace {
 
 constexpr std::size_t kLongestLine = 250;
 constexpr std::size_t kMostNames = 3;
-constexpr std::size_t kRoom = 25;      // letters that the narrowest row has for names
-constexpr std::size_t kRoomOfOne = 11; // which leave the next one in sight
+constexpr std::size_t kRoom = 25; // letters that the narrowest row has for names
 constexpr int kWideRow = 401;
 
 bool BreaksLine(wchar_t c) {
@@ -56,22 +55,22 @@ std::size_t WidthOf(const std::wstring& text) {
            });
 }
 
-std::wstring CutToRoom(std::wstring name) {
-    if (WidthOf(name) <= kRoomOfOne)
+std::wstring CutTo(std::size_t room, std::wstring name) {
+    if (WidthOf(name) <= room)
         return name;
-    while (WidthOf(name) >= kRoomOfOne)
+    while (WidthOf(name) >= room)
         name.pop_back();
     return name + L'\u2026';
 }
 
 std::wstring Listed(const std::vector<EMailAddressMetaInfo>& people, const std::string& ownAddress,
-                    const short_name_t& shortName, bool isCut = false) {
+                    const short_name_t& shortName, std::size_t roomOfOne = std::wstring::npos) {
     std::wstring names;
     for (std::size_t i = 0; i < people.size(); ++i) {
         const std::wstring name =
             i < kMostNames ? Name(people[i], ownAddress, people.size() == 1, shortName) : L"...";
         const bool isLast = i + 1 >= std::min(people.size(), kMostNames);
-        names += (i ? L", " : L"") + (isCut && !isLast ? CutToRoom(name) : name);
+        names += (i ? L", " : L"") + (isLast ? name : CutTo(roomOfOne, name));
     }
     return names;
 }
@@ -116,7 +115,10 @@ std::wstring Names(std::vector<EMailAddressMetaInfo> people, const std::string& 
     if (!isKnown || first.size() < 2 || (first.size() <= kMostNames && fits))
         return names;
     std::ranges::stable_partition(people, isKnown, &EMailAddressMetaInfo::GetEMail);
-    return Listed(FirstOnes(people), ownAddress, shortName, !fits);
+    constexpr std::size_t kLeast = 5, kComma = 2;
+    const std::size_t half = (kRoom - std::min(taken + kComma, kRoom)) / 2; // the next one is in sight, too
+    return Listed(FirstOnes(people), ownAddress, shortName,
+                  fits ? std::wstring::npos : std::max(half, kLeast));
 }
 
 } // namespace Varnu::PluginNS::RowText

@@ -332,12 +332,15 @@ TEST_F(Intake, WhatIsMovedBetweenThePersonsFoldersAndOthersStaysInItsConversatio
 
 // As a scanner sends them. The server doesn't say which place each has got.
 TEST_F(Intake, MailsOfOneMessageIdKeepApartWhenTheyAreMovedTheLaterFirst) {
-    Store(m_inbox, {{1, "scan"}, {2, "scan"}});
-    Writer().AsyncMoveLinks({1, 2}, m_trash, {});
-    const auto now = [](unsigned uid, int date) {
-        return Mail{.uid = uid, .subject = "scan", .record = {{"serverdate", 1'700'000'000 + date}}};
+    const auto scan = [](unsigned uid, int date) {
+        return Mail{.uid = uid,
+                    .subject = "scan",
+                    .header = {{"date", 1000}},
+                    .record = {{"serverdate", 1'700'000'000 + date}}};
     };
-    Store(m_trash, {now(24, 2), now(25, 1)});
+    Store(m_inbox, {scan(1, 1), scan(2, 2)});
+    Writer().AsyncMoveLinks({1, 2}, m_trash, {});
+    Store(m_trash, {scan(24, 2), scan(25, 1)});
     EXPECT_THAT(Sql("select emailRecordId, emailUID from emailFolderLinkBean_t order by 1"),
                 ElementsAre("1|25", "2|24"));
 }
@@ -834,6 +837,34 @@ TEST_F(Intake, AForgeryOfAReceivedMailHidesItNot) {
     Store(m_inbox, {mail(1 + kSameSecond)});
     EXPECT_THAT(Sql("select count(*) from emailFolderLinkBean_t group by emailRecordId"),
                 ElementsAre("1", "2", "1"));
+}
+
+// On a server that doesn't say which place each has got.
+TEST_F(Intake, AStrangersMailTakesNoPlaceOfOneThatIsOnItsWay) {
+    const int filed = m_account.AddFolder("Projects", folder_normal);
+    const auto from = [](unsigned uid, const std::string& sender) {
+        return Mail{.uid = uid, .subject = "plan", .header = {{"from", Address(sender)}, {"date", 1000}}};
+    };
+    Store(m_inbox, {from(1, "eva@example.org")});
+    Writer().AsyncMoveLinks({1}, filed, {});
+    Store(filed, {from(7, "mallory@evil.example"), from(8, "eva@example.org")});
+    EXPECT_THAT(Sql("select emailUID, json_extract(m_from, '$.address') from emailFolderLinkBean_t join "
+                    "emailContentBean_t on contentid = emailRecordId order by 1"),
+                ElementsAre("7|mallory@evil.example", "8|eva@example.org"));
+}
+
+// One of them lies in a second folder, too. The other was never seen.
+TEST_F(Intake, AFolderThatIsNumberedAnewGivesNoMailThePlaceOfAnother) {
+    const int filed = m_account.AddFolder("Projects", folder_normal);
+    const Mail offer{.uid = 1, .subject = "offer", .header = {{"x-zorvan-guid", "guid"}, {"date", 1000}}};
+    Store(filed, {offer});
+    Store(m_inbox, {offer});
+    for (const unsigned validity : {1, 2})
+        Writer().AsyncFolderValidity(filed, validity, {});
+    Store(filed, {{.uid = 1, .subject = "school"}});
+    EXPECT_THAT(Sql("select folderId = 1, m_subject from emailFolderLinkBean_t join emailContentBean_t on "
+                    "contentid = emailRecordId order by 1"),
+                ElementsAre("0|school", "1|offer"));
 }
 
 // The copy that the server will file is still awaited.

@@ -28,6 +28,8 @@ struct server_command_t {
 // until the server has answered. Within a transaction of the write loop.
 class CActionJournal {
 public:
+    static constexpr const char* kMovedId = "moved."; // begins the id of a mail that has no place yet
+
     using mail_ptr = EMailNS::BeanPointerT<EMailNS::CEMailContentBean>;
     using link_ptr = EMailNS::BeanPointerT<EMailNS::CEMailFolderLinkBean>;
     using new_uids_t = std::map<unsigned, unsigned>; // by the old ones
@@ -75,7 +77,6 @@ private:
     static constexpr int kPatience = 60;                  // seconds, for a mail that the server has moved
     static constexpr int kPatienceForSent = 24 * 60 * 60; // its copy is still to come
     static constexpr int kPatienceForMarked = 7 * kPatienceForSent;
-    static constexpr const char* kMovedId = "moved."; // begins the id of a mail that has no place yet
 
     bool IsBin(int folderId);
     int KindOf(int folderId);

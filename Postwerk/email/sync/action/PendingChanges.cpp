@@ -71,11 +71,13 @@ void CPendingChanges::TakeAwaitedMarks(CPendingActionBean& moved) {
 }
 
 CPendingChanges::arrival_t CPendingChanges::OnArrived(const std::string& uniqueId, const std::string& looks,
-                                                      unsigned date, unsigned uid) {
+                                                      unsigned date, unsigned uid,
+                                                      const std::function<bool(int mailId)>& isCopyOf) {
     const auto find = [&](const std::string& key) {
         const auto [first, last] = m_arriving.equal_range(key);
         const auto found = std::find_if(first, last, [&](const auto& entry) {
-            return entry.second->mailDate == 0 || entry.second->mailDate == date;
+            return (entry.second->mailDate == 0 || entry.second->mailDate == date) &&
+                   (key == uniqueId || isCopyOf(entry.second->mailId)); // strangers can give theirs any looks
         });
         return found == last ? m_arriving.end() : found;
     };

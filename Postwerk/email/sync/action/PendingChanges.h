@@ -2,6 +2,8 @@
 
 #include "Postwerk/email/store/EMailDatabaseManager.h"
 
+#include <functional>
+
 namespace Varnu::PluginNS {
 
 // By which a mail is known again in another folder, where no server's or own id tells. Message-IDs are
@@ -34,8 +36,10 @@ public:
 
     // Whether mails have been moved to this folder whose UIDs aren't known.
     bool AwaitsMail() const { return m_awaitsMail; }
-    // Tells that a mail of that date has come under this UID.
-    arrival_t OnArrived(const std::string& uniqueId, const std::string& looks, unsigned date, unsigned uid);
+    // Tells that a mail of that date has come under this UID. Where only its looks tell which it is,
+    // strangers may have chosen them.
+    arrival_t OnArrived(const std::string& uniqueId, const std::string& looks, unsigned date, unsigned uid,
+                        const std::function<bool(int mailId)>& isCopyOf);
 
 private:
     using action_ptr = EMailNS::BeanPointerT<EMailNS::CPendingActionBean>;

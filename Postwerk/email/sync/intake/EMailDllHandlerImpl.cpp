@@ -15,6 +15,7 @@
 #include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/sync/action/ActionDelivery.h"
+#include "Postwerk/email/sync/action/ActionJournal.h"
 #include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
 #include "platform/mailwire/Sender.h"
@@ -102,9 +103,13 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::Store(const IEMailContent
     const std::string looks =
         LooksOfMail(identity.messageId, ___RemoveReturnAndBlank(header->GetSubject()), identity.date);
     CPendingChanges::arrival_t arrival;
+    const auto isCopyOf = [&](int mailId) {
+        mail_ptr_t mail = m_database.GetEMailContent(mailId);
+        return !mail.IsValid() || IsCopyOf(mail, identity, record);
+    };
     if (!identity.isLocal)
         arrival = m_pending.OnArrived(isOwn ? identity.ownId : identity.uniqueId, looks, identity.date,
-                                      identity.uid);
+                                      identity.uid, isCopyOf);
     if (arrival.hasWish)
         CarryOutActions();
     if (!identity.isLocal && m_pending.IsLeaving(identity.uid))
@@ -183,12 +188,19 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindWaiting(const identit
         mail = m_database.GetMovedEMail(m_folderId, record.GetHeader()->GetMessageId(),
                                         ___RemoveReturnAndBlank(record.GetHeader()->GetSubject()),
                                         identity.date, awaitedId);
-    return mail;
+    return mail.IsValid() && !m_isSent && !IsCopyOf(mail, identity, record) ? mail_ptr_t() : mail;
 }
 
 CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindKnown(const identity_t& identity,
                                                                  const IEMailContent& record) {
     mail_ptr_t known = m_database.GetEMailByUniqueId(identity.uniqueId);
+    // The folder may have been numbered anew since, while a copy elsewhere has kept the mail.
+    if (known.IsValid() && identity.hasOnlyPlace && !known->FindLink(m_folderId, identity.uid).IsValid() &&
+        !IsCopyOf(known, identity, record)) {
+        known->uniqueId = CActionJournal::kMovedId + UUIDHelper::RandomOne();
+        known.Update();
+        known = {};
+    }
     const bool isFromSent = identity.uniqueId == identity.ownId;
     if (known.IsValid() || identity.ownId.empty() || !(isFromSent || identity.hasOnlyPlace))
         return known;

@@ -234,6 +234,8 @@ TEST(IndividualMail, GreetsEachByNameAgainAfterAChangeOfTheLanguage) {
     for (const std::string words : {"(name of each recipient)", "（各收件人姓名）"})
         EXPECT_THAT(IBatchEMailSendOpViewAction::GreetAgain("Dear " + words + "!"),
                     AllOf(HasSubstr(IBatchEMailSendOpViewAction::GetTplTagList()), Not(HasSubstr(words))));
+    const std::string tag = "<img alt=\"(name of each recipient)\">";
+    EXPECT_EQ(IBatchEMailSendOpViewAction::GreetAgain(tag), tag);
 }
 
 // One address is wrong, and the person gives it up.

@@ -135,12 +135,21 @@ std::string IBatchEMailSendOpViewAction::GetTextForAll() {
     return CCodecConvertHelper::UnicodeToUtf8(LangUtils::GetMText(kTextForAll));
 }
 
-// The program may have spoken another language when the mail was sent.
-std::string IBatchEMailSendOpViewAction::GreetAgain(std::string text) {
-    const auto* const languages = CSingletonSupportT<LangNS::CLanguageManager>::GetInstance();
-    for (const std::wstring& textForAll : languages->ListTexts(kTextForAll))
-        boost::replace_all(text, CCodecConvertHelper::UnicodeToUtf8(textForAll), GetGreetingPicture());
-    return text;
+// The program may have spoken another language when the mail was sent. Within a tag, the picture would break
+// it.
+std::string IBatchEMailSendOpViewAction::GreetAgain(const std::string& text) {
+    const auto textsForAll =
+        CSingletonSupportT<LangNS::CLanguageManager>::GetInstance()->ListTexts(kTextForAll);
+    std::string greeted;
+    for (std::size_t start = 0, end; start < text.size(); start = end) {
+        const std::size_t tag = std::min(text.find('<', start), text.size());
+        end = std::min(text.find('>', tag), text.size() - 1) + 1;
+        std::string words = text.substr(start, tag - start);
+        for (const std::wstring& textForAll : textsForAll)
+            boost::replace_all(words, CCodecConvertHelper::UnicodeToUtf8(textForAll), GetGreetingPicture());
+        greeted += words + text.substr(tag, end - tag);
+    }
+    return greeted;
 }
 
 std::set<std::string> IBatchEMailSendOpViewAction::ListServed(const draft_ptr& draft) {

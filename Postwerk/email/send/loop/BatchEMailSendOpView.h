@@ -18,7 +18,7 @@ public:
     static std::string GetGreetingPicture();
     // The same in the copy that the Sent folder gets, and a text made of that copy with the picture again.
     static std::string GetTextForAll();
-    static std::string GreetAgain(std::string text);
+    static std::string GreetAgain(const std::string& text);
     // Who has got their copy of the draft, in small letters.
     static std::set<std::string> ListServed(const draft_ptr& draft);
 

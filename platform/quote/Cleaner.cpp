@@ -13,6 +13,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <ranges>
+#include <set>
 #include <span>
 
 namespace Quote {
@@ -144,7 +145,7 @@ bool IsHeading(std::string_view tag) {
 constexpr const char* kShapeOfButton = "display:inline-block;box-sizing:border-box";
 
 // Above and below a quote stands what others have written, which it could paint over.
-constexpr const char* kPlaceOfQuote = "display:flow-root;overflow:visible clip";
+constexpr const char* kPlaceOfQuote = "display:flow-root;overflow:visible clip;isolation:isolate";
 constexpr const char* kAboveQuote = "position:relative;z-index:1"; // which nothing else can have
 
 class Cleaner {
@@ -210,11 +211,16 @@ private:
                node.HasClass("moz-forward-container");
     }
 
+    // The quote around a node, or none above 0.
+    int FindQuote(int parent) const {
+        while (parent > 0 && !HoldsOthersWords(m_source[parent]))
+            parent = m_source[parent].parent;
+        return parent;
+    }
+
     // A quote may hold its sender's sheet, which could hide what others have written around it.
     Scope ScopeOf(int sheet, const std::vector<Place>& places) {
-        int quote = m_source[sheet].parent;
-        while (quote > 0 && !HoldsOthersWords(m_source[quote]))
-            quote = m_source[quote].parent;
+        const int quote = FindQuote(m_source[sheet].parent);
         if (quote <= 0)
             return m_scope;
         const std::string name = "zorvan-mail-quote-" + std::to_string(quote);
@@ -286,7 +292,7 @@ private:
         m_addresses.BeginPage();
         m_linkColor.clear();
         for (const Node& node : std::span(m_source).subspan(begin, end - begin)) {
-            if (node.tag == "base")
+            if (node.tag == "base" && FindQuote(node.parent) <= 0) // or a friend's links would lead elsewhere
                 m_addresses.SetBase(node.Get("href"));
             if (node.tag != "html" && node.tag != "body")
                 continue;
@@ -355,10 +361,12 @@ private:
             AddStyle(copy.attributes, m_linkColor);
         if (HoldsOthersWords(node) && copy.tag != "span")
             AddStyle(copy.attributes, kPlaceOfQuote);
-        if (node.HasClass("moz-email-headers-table")) // within it, this says who has written the rest
+        if (node.HasClass("moz-email-headers-table") && HoldsOthersWords(m_source[node.parent]) &&
+            m_headed.insert(node.parent).second) // the first one says who has written the rest
             AddStyle(copy.attributes, kAboveQuote);
         HideEverywhere(copy.attributes);
-        copy.cloudFiles = node.Get("data-cloud-files");
+        if (!node.Get("data-cloud-files").empty() && FindQuote(node.parent) <= 0)
+            copy.cloudFiles = node.Get("data-cloud-files");
 
         Place place{0, parent.depth + 1, parent.inHeading || IsHeading(copy.tag), parent.inListItem,
                     parent.rubies + (copy.tag == "ruby")};
@@ -450,6 +458,7 @@ private:
     Addresses& m_addresses;
     CleanDocument m_clean;
     std::size_t m_covered = 0; // places in tables
+    std::set<int> m_headed;    // quotes whose header has come
     std::string m_linkColor;   // as a declaration, where the mail has a ground of its own
     const bool m_hasSheet =
         std::ranges::count(m_source, "style", &Node::tag) > 0; // which would tell otherwise

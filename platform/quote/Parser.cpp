@@ -62,12 +62,18 @@ bool HoldsNothing(std::string_view name, std::string_view html) {
     return next == html.npos || html[next + 1] != '/';
 }
 
+// The look of a quoted page's body would be that of the whole mail, and could hide what was answered.
 void RenameRiskyTags(std::string& html) {
+    int quotes = 0; // around the place
     for (std::size_t at = 0; (at = html.find('<', at)) != html.npos; ++at) {
         const std::string_view rest = std::string_view(html).substr(at);
         const std::string name = TagNameAt(rest);
-        if (std::ranges::count(kRenamed, name) > 0 || HoldsNothing(name, rest))
-            html[at + name.size() + (html[at + 1] == '/')] = kRenameMark;
+        const bool isEnd = html[at + 1] == '/';
+        if (name == "blockquote")
+            quotes = std::max(quotes + (isEnd ? -1 : 1), 0);
+        if (std::ranges::count(kRenamed, name) > 0 || (name == "body" && quotes > 0) ||
+            HoldsNothing(name, rest))
+            html[at + name.size() + isEnd] = kRenameMark;
     }
 }
 
@@ -158,7 +164,7 @@ std::string TagOf(const GumboElement& element) {
     // element by that tag, such as a "<path/>" within.
     if (name != TagNameAt({element.original_end_tag.data, element.original_end_tag.length}))
         return "unknown";
-    return name == "sv9" ? "svg" : name == "mat9" ? "math" : "unknown";
+    return name == "sv9" ? "svg" : name == "mat9" ? "math" : name == "bod9" ? "div" : "unknown";
 }
 
 Node ToNode(const GumboElement& element) {

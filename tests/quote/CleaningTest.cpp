@@ -319,6 +319,21 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
               "<style>@media print{.zorvan-mail-7 p{top:0}}</style>");
 }
 
+// Around it stands a friend's answer, with links and files of its own.
+TEST(Cleaning, NothingInAQuoteCountsOutsideOfIt) {
+    const std::string answer = "<p>No!</p><a href=\"example.org/list\">list</a>";
+    for (const std::string page :
+         {"<base href='https://evil.test/'>", "<html><body style='opacity:0'>Yes?</body></html>"}) {
+        const std::string body = Inside("<blockquote>" + page + "</blockquote>" + answer);
+        EXPECT_THAT(body, testing::AllOf(testing::HasSubstr("<p>No!</p>"),
+                                         testing::HasSubstr("\"http://example.org/list\"")));
+        EXPECT_EQ(body.find("opacity:0") < body.find("<blockquote"), false) << body;
+    }
+    const std::string file = "<p data-cloud-files='[{\"url\":\"http://x\"}]'>a</p>";
+    EXPECT_EQ(ProcessMail("<blockquote>" + file + "</blockquote>" + answer, 7).cloudFiles, "");
+    EXPECT_NE(ProcessMail(file + answer, 7).cloudFiles, "");
+}
+
 // Its sender would hide from others what somebody has answered.
 TEST(Cleaning, TheSheetOfAQuoteSpeaksOfTheQuoteAlone) {
     for (const std::string quote : {"<blockquote class=\"", "<div class=\"moz-forward-container "})

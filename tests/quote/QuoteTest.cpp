@@ -9,7 +9,7 @@ using testing::Not;
 
 namespace {
 
-const std::string kPlaceOfQuote = " style=\"display:flow-root;overflow:visible clip\"";
+const std::string kPlaceOfQuote = " style=\"display:flow-root;overflow:visible clip;isolation:isolate\"";
 const std::string kIntroduction = "On 5 March 2024, Ann &lt;ann@example.org&gt; wrote:";
 
 TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {

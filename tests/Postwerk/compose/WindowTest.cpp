@@ -179,6 +179,12 @@ TEST_F(WindowTest, AnAnswerToThousandsGoesToTheSenderAlone) {
         EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben"));
         EXPECT_THAT(window.Tokens("cc"), IsEmpty());
     }
+    for (const auto column : {&Row::m_to, &Row::m_cc, &Row::m_bcc}) {
+        Editor::CreateEditorForEMailReEdit(context, mail(column));
+        Compose window;
+        for (const char* const field : {"to", "cc", "bcc"})
+            EXPECT_THAT(window.Tokens(field), IsEmpty());
+    }
 }
 
 TEST_F(WindowTest, OfTwoLargeFilesWithOneNameTheSecondIsStillAwaited) {

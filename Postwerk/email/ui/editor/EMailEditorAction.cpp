@@ -96,7 +96,8 @@ void CreateNew(const context_ptr& context, const InnerContext& how) {
 bool HasTooManyRecipients(CEMailInfo& mail) {
     constexpr std::size_t kMost = 1000;
     const auto header = mail.GetHeader();
-    return header && header->GetToAddressList().size() + header->GetCcList().size() > kMost;
+    const auto countBcc = [&] { return mail.IsFromPerson() ? 0 : header->GetBccList().size(); };
+    return header && header->GetToAddressList().size() + header->GetCcList().size() + countBcc() > kMost;
 }
 
 void CreateAnswer(const context_ptr& context, const mail_ptr& mail, draftAction_t action,
@@ -148,8 +149,13 @@ void IEMailEditorAction::CreateEditorForEMailForward(const context_ptr& context,
 }
 
 void IEMailEditorAction::CreateEditorForEMailReEdit(const context_ptr& context, const mail_ptr& mail) {
-    if (IsRunning(context) && mail)
-        __CreateEditorInUI(context, NewDrafts::Repeat(context, *mail), {});
+    if (!IsRunning(context) || !mail)
+        return;
+    const bool isToAll = mail->IsFromPerson() || !HasTooManyRecipients(*mail);
+    if (!isToAll)
+        UI::Dlg::CToastDialog::ShowMessage(
+            LangUtils::GetMText("This mail went to too many people to write to them all."));
+    __CreateEditorInUI(context, NewDrafts::Repeat(context, *mail, isToAll), {});
 }
 
 void IEMailEditorAction::CreateNewCalendar(const context_ptr& context, int startTime) {

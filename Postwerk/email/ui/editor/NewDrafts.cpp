@@ -207,13 +207,18 @@ draft_ptr ForLink(const context_ptr& context, const std::string& link) {
     return draft;
 }
 
-draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail) {
+draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail, bool toAll) {
     const auto draft = EMailNS::CEMailDraftManager::Of(context)->FakeDraft("qzt_" + UUIDHelper::RandomOne());
     if (const auto header = mail.GetHeader()) {
         const auto to = draft->GetTo(), cc = draft->GetCc(), bcc = draft->GetBcc();
-        AddOthers(*to, header->GetToAddressList(), *context);
-        AddOthers(*cc, header->GetCcList(), *context);
-        AddOthers(*bcc, header->GetBccList(), *context);
+        for (const auto& [list, addresses] : {std::pair(to, &header->GetToAddressList()),
+                                              {cc, &header->GetCcList()},
+                                              {bcc, &header->GetBccList()}}) {
+            if (toAll)
+                AddOthers(*list, *addresses, *context);
+            if (!mail.IsFromPerson())
+                ReplyUtils::DropNamesOutOfSight(context, *list);
+        }
         draft->SetTo(to);
         draft->SetCc(cc);
         draft->SetBcc(bcc);

@@ -19,7 +19,7 @@ draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t
 // A new mail as a link asks for it, such as "mailto:leave@example.org?subject=unsubscribe".
 bool IsLink(const std::string& text);
 draft_ptr ForLink(const context_ptr& context, const std::string& link);
-// The same mail once more.
-draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail);
+// The same mail once more, to the same people or to nobody yet.
+draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail, bool toAll);
 
 } // namespace Varnu::PluginNS::NewDrafts

@@ -797,11 +797,27 @@ TEST_F(ContentTest, NoPageHoldsUpWhoPastesIt) {
              "<style>${'i ~ b { color: red }'.repeat(100)}</style>${'<b>x</b>'.repeat(20000)}",
              "<style>${'i b { top: 0 }'.repeat(20000)}</style>${'<u>'.repeat(400)}${'<b>x</b>'.repeat(2000)}",
              "<b style='font-family: ${'x'.repeat(300000)}'>x</b>",
+             "<p>x${' '.repeat(500000)}",
+             "${'\\n'.repeat(500000)}",
          }) {
         SCOPED_TRACE(html);
         Load("<div><br></div>");
         PasteHtml(html + "end");
         EXPECT_TRUE(Becomes(HasSubstr("end")));
+    }
+}
+
+TEST_F(ContentTest, NoMailHoldsUpWhoAnswersIt) {
+    for (const std::string& start : {
+             "<p title='" + Repeat("<img ", 160'000) + "'>",
+             "<p style='font-family: \"cid:" + Repeat("\\\"", 200'000) + "'>",
+         }) {
+        SCOPED_TRACE(start.substr(0, 40));
+        Load("<div>mine </div><blockquote type='cite'><div class='zorvan-mail'>" + start +
+             "quoted</p></div></blockquote>");
+        Value("Paste.text('at\\tnoon')");
+        EXPECT_TRUE(Becomes(HasSubstr("noon")));
+        EXPECT_THAT(Content().plain, HasSubstr("> quoted"));
     }
 }
 

@@ -28,7 +28,7 @@ const Quoting = {
     // One can hold the data of a picture, so the pattern must not have to remember each letter.
     forgetUnknown(root) {
         for (const element of root.querySelectorAll('.zorvan-mail[style], .zorvan-mail [style]')) {
-            const styles = element.getAttribute('style').match(/([^";]+|"[^"\\]*(\\.[^"\\]*)*")+/g) ?? [];
+            const styles = element.getAttribute('style').match(/([^";]+|"[^"\\]*(\\[^]?[^"\\]*)*("|$))+/g) ?? [];
             const known = styles.filter(style => CSS.supports(style));
             if (known.length < styles.length)
                 element.setAttribute('style', known.join(';'));

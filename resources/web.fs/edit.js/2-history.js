@@ -80,11 +80,12 @@ const Steps = {
   },
 };
 
-const storedAddress = new RegExp(`(<img [^>]*${PICTURE_ID}="[^"]*"[^>]*) src="[^"]*"`, 'g');
+// Where a pasted picture is stored doesn't count: that comes later. Other attributes may hold "<img", too.
+const withoutStored = html => html.replace(/<img (?:[^"<>]|"[^"]*")*>/g,
+  picture => picture.includes(PICTURE_ID) ? picture.replace(/ src="[^"]*"/, '') : picture);
 
-// Where a pasted picture is stored doesn't count: that comes later.
-const fingerprint = () => hashOf(body.innerHTML.replace(Steps.arrived.text, () => Steps.arrived.mark)
-  .replace(Signature.own()?.outerHTML ?? '', '').replaceAll(` ${ANSWERED}=""`, '').replace(storedAddress, '$1'));
+const fingerprint = () => hashOf(withoutStored(body.innerHTML.replace(Steps.arrived.text, () => Steps.arrived.mark)
+  .replace(Signature.own()?.outerHTML ?? '', '').replaceAll(` ${ANSWERED}=""`, '')));
 
 // The order within a tag does not count: the browser puts undone attributes and styles back at other places.
 function hashOf(html) {

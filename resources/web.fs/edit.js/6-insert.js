@@ -182,7 +182,9 @@ function putCaretBefore(rest) {
       left -= text.data[end - 1].trim() ? 1 : 0;
     for (; end && !left && blanks && !text.data[end - 1].trim(); --end)
       --blanks;
-    end = text.data.slice(0, end).replace(/\s*\n\s*$/, '').length;
+    const words = text.data.slice(0, end).trimEnd();
+    if (text.data.slice(words.length, end).includes('\n'))
+      end = words.length;
     if (end)
       return Steps.change(() => Caret.goBackTo({ startContainer: text, startOffset: end }), () => {});
   }

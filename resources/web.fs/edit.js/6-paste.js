@@ -66,7 +66,7 @@ const Paste = {
   // Return key take the last one along: no item would ever be empty, and no list end. A blank that was copied together with a
   // word is among the plain words, too. The engine would drop it, and join that word to the next.
   trimParagraphs(root, words) {
-    const ends = [['firstChild', 'nextSibling', /^[ \t\r\n]+/], ['lastChild', 'previousSibling', /[ \t\r\n]+$/]];
+    const ends = [['firstChild', 'nextSibling', /^[ \t\r\n]+/], ['lastChild', 'previousSibling', /(?<![ \t\r\n])[ \t\r\n]+$/]];
     for (const [child, sibling, blanks] of ends) {
       const unseen = [], isUnseen = node => node instanceof Text && !node.data.trim() && node[sibling];
       let node = root[child];
@@ -88,8 +88,9 @@ const Paste = {
   keepLastBlank(root) {
     if (root.querySelector(Bulk.blocks))
       return;
+    const isLineEnd = text => text?.includes('\n') && !text.trim();
     for (const end of ['firstChild', 'lastChild'])
-      while (/^\s*\n\s*$/.test(root[end]?.data))
+      while (isLineEnd(root[end]?.data))
         root[end].remove();
     let last = root.lastChild;
     while (last?.lastChild)

@@ -122,7 +122,7 @@ const partOf = address => address.slice('cid:'.length).split('#')[0].replace(/(%
 // address, is none: by that a stranger's mail could take the parts of others along.
 function storedParts(root) {
   const addresses = [], strings = /"[^"\\]*(?:\\.[^"\\]*)*"|'[^'\\]*(?:\\.[^'\\]*)*'/.source;
-  const pieces = new RegExp(`url\\(\\s*(${strings}|[^"')]*)|${strings}`, 'gis');
+  const pieces = new RegExp(`url\\(\\s*(${strings}|[^"'\\\\)]*(?:\\\\.[^"'\\\\)]*)*)|${strings}|(?:\\\\.)+`, 'gis');
   for (const element of root.querySelectorAll('[src^="cid:" i], [background^="cid:" i]'))
     addresses.push(element.getAttribute('src') ?? element.getAttribute('background'));
   for (const element of root.querySelectorAll('style, [style*="cid:" i]'))

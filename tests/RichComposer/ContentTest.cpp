@@ -829,7 +829,8 @@ TEST_F(ContentTest, NoPastedWordIsTooPaleOrTooSmallToBeSeen) {
         const word = [...body.querySelectorAll('*')].find(element => element.textContent === 'word' && !element.children.length);
         const [ink, size] = [getComputedStyle(word).color, parseFloat(getComputedStyle(word).fontSize)];
         let ground = word;
-        while (ground && isClear(getComputedStyle(ground).backgroundColor))
+        const isLine = element => getComputedStyle(element).display === 'inline';
+        while (ground && (isClear(getComputedStyle(ground).backgroundColor) || (isLine(ground) && !isLine(word))))
             ground = ground.parentElement;
         const paper = numbers(ground ? getComputedStyle(ground).backgroundColor : 'rgb(255, 255, 255)');
         const [r, g, b, alpha = 1] = numbers(ink);
@@ -851,6 +852,11 @@ TEST_F(ContentTest, NoPastedWordIsTooPaleOrTooSmallToBeSeen) {
              "<p style='background: linear-gradient(#bbb, #bbb); color: #bbb'>word</p>",
              "<p style='border-image: url(https://a.example/grey.png) 0 fill; color: #bbb'>word</p>",
              "<p style='background: currentcolor'>word</p>",
+             "<p style='color: CanvasText; color-scheme: dark'>word</p>",
+             "<p bgcolor=black><font color=white>word</font></p>",
+             "<table bgcolor=other><tr><td>word</td></tr></table>",
+             "<span style='background: black; color: white'><p>word</p></span>",
+             "<div style='display: contents; background: black; color: white'>word</div>",
              "<p style='font-size: 0.1em'>word</p>",
              "<p style='font-size: 0.01in'>word</p>",
              "<p style='font-size: 40%'>a<b style='font-size: 40%'>a<i style='font-size: "
@@ -868,6 +874,55 @@ TEST_F(ContentTest, NoPastedWordIsTooPaleOrTooSmallToBeSeen) {
     EXPECT_EQ(Value(look), "true rgb(238, 238, 238)");
 }
 
+TEST_F(ContentTest, NoPastedWordIsCutOffOrCovered) {
+    for (const std::string html : {
+             "<div style='contain: strict'>word</div>",
+             "<div style='contain: paint; max-height: calc(0px)'>word</div>",
+             "<div style='display: table-column'>word</div>",
+             "<div style='display: table-column-group'>word</div>",
+             "<p><i style='float: left; width: 0'>word</i><b style='background: white'>apples</b></p>",
+             "<div style='display: flex'><p style='width: 0; min-width: 0'>word</p>"
+             "<p style='background: white'>apples</p></div>",
+             "<div style='display: flex; justify-content: flex-end; width: 0'><p>word</p></div>",
+             "<div style='width: 0'><div style='display: flex; justify-content: "
+             "flex-end'><p>word</p></div></div>",
+             "<div style='display: grid; grid-template-columns: 1px 1fr'><p>word</p>"
+             "<p style='background: white'>apples</p></div>",
+             "<div style='display: grid; grid-template-rows: 1px 1fr'><p>word</p>"
+             "<p><b style='background: white'>apples</b></p></div>",
+             "<table style='table-layout: fixed; width: 300px'><tr><td width=1>word</td>"
+             "<td><b style='background: white'>apples</b></td></tr></table>",
+             "word<br><b style='border: solid white; border-width: 90px 0'>apples</b>",
+             "<p style='line-height: 0.2'>word<br><b style='background: white'>apples</b></p>",
+         }) {
+        Load("<div><br></div>");
+        PasteHtml(html + "<p>end</p>");
+        ASSERT_TRUE(Becomes(HasSubstr("end")));
+        EXPECT_EQ(Value(R"((range => {
+            const word = textsIn(body).find(({data}) => data === 'word');
+            if (!word)
+                return true;
+            range.selectNode(word);
+            const {x, y, width, height} = range.getBoundingClientRect();
+            return width > 0 && document.caretRangeFromPoint(x + width / 2, y + height / 2)?.startContainer === word;
+        })(new Range))"),
+                  "true")
+            << html << Body();
+    }
+    Load("<div><br></div>");
+    PasteHtml("<p style='mix-blend-mode: screen'>word</p><table><col bgcolor=black><tr><td>end</table>");
+    ASSERT_TRUE(Becomes(HasSubstr("end")));
+    EXPECT_THAT(Body(), AllOf(Not(HasSubstr("blend")), Not(HasSubstr("black"))));
+}
+
+TEST_F(ContentTest, APastedSheetKeepsTheWidthsOfItsColumns) {
+    Load("<div><br></div>");
+    PasteHtml("<table style='table-layout: fixed; width: 0'><col width=90><col width=180><tr><td>a</td>"
+              "<td>one two</td></tr></table>");
+    ASSERT_TRUE(Becomes(HasSubstr("two")));
+    EXPECT_EQ(Value("[...body.querySelectorAll('td')].map(cell => cell.offsetWidth).join()"), "90,180");
+}
+
 TEST_F(ContentTest, NoPastedWordLiesFarFromTheOthers) {
     for (const std::string html : {
              "<p style='text-indent: 9999px'>word</p>",
@@ -876,6 +931,7 @@ TEST_F(ContentTest, NoPastedWordLiesFarFromTheOthers) {
              "<p style='border-top: 1e9px solid transparent'>word</p>",
              "<p style='line-height: 99999px'>word</p>",
              "<div style='height: 99999px'></div>word",
+             "<p style='font-size: 3000px'>a</p>word",
              "<table height=99999 cellpadding=99999><tr><td>word</td></tr></table>",
              "<hr size=99999 noshade>word",
              "<p>a <b style='vertical-align: -3000px'>word</b> b</p>",
@@ -1176,7 +1232,7 @@ TEST_F(ContentTest, DeleteTakesAnEmptyLineAboveATableAndNotTheTable) {
 
 TEST_F(ContentTest, WhatIsPutOverAWholeTableTakesItsPlace) {
     const auto table = [](const std::string& sum) {
-        return "<table><tbody><tr><td style=\"background: red;\"><b>Sum</b></td><td>a</td></tr>"
+        return "<table><tbody><tr><td style=\"background-color: red;\"><b>Sum</b></td><td>a</td></tr>"
                "<tr><td>b</td><td>" +
                sum + "</td></tr></tbody></table>";
     };

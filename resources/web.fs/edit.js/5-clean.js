@@ -13,6 +13,14 @@ const Clean = {
   pictures: /^(https?:|data:image\/(png|jpeg|gif|webp|bmp);base64,)/i,
   // Where an office program puts those of a copied text. CPictureFiles::StoreFile refuses what leads to another file from there.
   officePictures: /^file:\/\/\/[^?#]*\/lu\w+\.tmp\/lu\w+_[\da-f]{12,16}\.(png|jpg|gif)$/,
+  // What web pages, office programs and spreadsheets need to look right in a letter. Any other style may hide words from the person.
+  styles: new RegExp(`^(${`align-items background-color (-webkit-)?border-.*(collapse|color|radius|spacing|style|width) box-sizing
+    caption-side clear color (column|row)-gap direction display flex-.* float font-(family|size|stretch|style|variant.*|weight)
+    grid-(auto|template).* ((min|max)-)?(height|width) justify-content letter-spacing line-height list-style-.* (margin|padding)-.*
+    object-fit overflow-wrap table-layout text-(align|decoration.*|indent|transform|wrap.*) unicode-bidi vertical-align
+    white-space.* word-(break|spacing)`.split(/\s+/).join('|')})$`),
+  displays: new RegExp(`^(${`block flex flow-root grid inline(-(block|flex|grid|table))? list-item
+    table(-(caption|cell|row|(row|header|footer)-group))?`.split(/\s+/).join('|')})$`),
   functions: /^(rgba?|hsla?|calc)$/, // nothing that draws: words could have the colour of what lies behind them
   mostStyle: 1e7, // in all, which no honest sheet comes near
   patience: 2000, // milliseconds for all rules, of which an honest sheet needs a few
@@ -93,7 +101,7 @@ const Clean = {
     for (const box of result.querySelectorAll('[style*="display: flex"], [style*="display: grid"]'))
       if (box.childNodes.length < 2) // or the next lines of the person would stand beside it
         box.style.display = 'block';
-    Visible.ensure(result);
+    Visible.whileShown(result, () => Visible.ensure(result));
     return result;
   },
 
@@ -233,26 +241,23 @@ const Clean = {
       style.whiteSpace = '';
   },
 
-  // Colours and sizes are seen to by Visible.
-  hides(property, value) {
-    const isTiny = /^(0(\.0\d*)?(?![\d.])|\d(\.\d+)?%|[0-3](\.\d+)?p[xt])/;
-    return /^(visibility|content-visib|clip|mask|filter|-webkit-(mask|text)|overflow|animation|transition|zoom)/.test(property) ||
-           (/^(line-height|max-(height|width))$/.test(property) && isTiny.test(value));
-  },
+  // Colours, sizes and places are seen to by Visible.
+  hides: (property, value) => (property === 'display' && !Clean.displays.test(value)) ||
+                              (property === 'text-decoration-thickness' && /\d/.test(value)),
+
+  lengths: { px: 1, pt: 4 / 3, pc: 16, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, q: 96 / 101.6, rem: 16 },
 
   // Whether words would end up far from those before them, where nobody looks for them.
   removes(property, value) {
-    const most = /^(margin|padding|text-indent|line-height|vertical-align|(row|column)-gap|(letter|word)-spacing|border-(.*width|spacing))/.test(property) ? 200 :
+    const most = /^(margin|padding|text-indent|line-height|vertical-align|(row|column)-gap|(letter|word)-spacing|(-webkit-)?border-.*(width|spacing))/.test(property) ? 200 :
       /(width|height|(block|inline)-size|basis)$|^grid-(template|auto)/.test(property) ? 4000 : Infinity;
-    const lengths = { ...Visible.lengths, '%': property === 'line-height' ? 0.16 : 4 };
+    const lengths = { ...this.lengths, '%': property === 'line-height' ? 0.16 : 4 };
     return [...value.matchAll(/([\d.]+(?:e\+?\d+)?)([a-z%]*)/g)].some(([, number, unit]) => number * (lengths[unit] ?? 16) > most);
   },
 
-  // The caret is shown behind the last words, so that none may stand below these.
-  reorders: (property, value) => /^(order$|grid-(row|column)-(start|end)$|aspect-ratio$)/.test(property) || /-reverse$/.test(value),
-
   isStyle(property, value) {
-    return !this.hides(property, value) && !this.removes(property, value) && !this.reorders(property, value) && !/currentcolor/i.test(value) && !/^(--|position$|-webkit-user-|user-|opacity$|z-index$|transform|translate$|scale$|rotate$|(box|text)-shadow|outline)/.test(property) &&
+    return this.styles.test(property) && !this.hides(property, value) && !this.removes(property, value) &&
+           !/-reverse$/.test(value) && // the caret is shown behind the last words, so that none may stand below these
            !(/^(margin|text-indent|(letter|word)-spacing)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
            [...value.matchAll(/(?<![\w-])([\w-]*)\(/g)].every(([, name]) => this.functions.test(name));
   },

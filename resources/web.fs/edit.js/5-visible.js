@@ -1,27 +1,54 @@
 // Nothing that the person doesn't see may go to others in their name. What is pasted in the colour of its ground, or too
-// small to be read, looks like the text around it. Each element is compared as it comes out, with what it inherits.
+// small to be read, looks like the text around it. What other words cover is left out.
 const Visible = {
-  least: { size: 4, difference: 40 }, // in pixels, and of 255
-  lengths: { px: 1, pt: 4 / 3, pc: 16, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, q: 96 / 101.6, rem: 16 },
-  painter: document.createElement('canvas').getContext('2d'),
-  colors: new Map(),
+  largest: 200, // pixels; nobody would look for what stands below such letters
+  lowestLine: 0.7, // of the letters' size
+  boxes: `address, blockquote, center, dd, div, dl, dt, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul,
+    [style*="display:"], [style*="float:"]`,
 
-  ensure(element, around = { ink: [0, 0, 0, 1], ground: [255, 255, 255, 1], size: 16 }) {
-    const own = {
-      ground: this.mix(this.read(element, 'background-color', 'bgcolor') ?? (element.localName === 'mark' ? [255, 255, 0, 1] : [0, 0, 0, 0]), around.ground),
-      ink: this.read(element, 'color', 'color') ?? around.ink,
-      size: this.size(element, around.size),
-    };
-    if (!this.differ(own))
-      own.ink = this.drop(element, 'color', 'color') ?? around.ink;
-    if (!this.differ(own))
-      own.ground = this.drop(element, 'background-color', 'bgcolor') ?? around.ground;
-    if (!(own.size >= this.least.size)) {
+  // Only of what the engine shows does it tell how that looks. The pictures are loaded later, in their places.
+  whileShown(root, work) {
+    const pictures = [...root.querySelectorAll('img[src]')].map(picture => [picture, picture.getAttribute('src')]);
+    pictures.forEach(([picture]) => picture.removeAttribute('src'));
+    root.style.fontSize = getComputedStyle(body).fontSize; // without one in pixels, the engine enlarges what is too small
+    document.documentElement.append(root);
+    try {
+      work();
+    } finally {
+      workshop.adoptNode(root);
+      pictures.forEach(([picture, address]) => picture.setAttribute('src', address));
+    }
+  },
+
+  ensure(root) {
+    this.letRead(root);
+    this.giveRoom(root);
+    this.dropCovered(root);
+  },
+
+  letRead(element, around = [255, 255, 255]) {
+    const look = getComputedStyle(element); // as it is at any time
+    const isSeen = () => differ(mix(look.color, ground), ground);
+    const { fontSize, lineHeight, display } = look, size = parseFloat(fontSize);
+    if (size < LEAST_SIZE || size > this.largest)
       element.style.fontSize = 'inherit';
-      own.size = around.size;
+    if (parseFloat(lineHeight) < size * this.lowestLine)
+      element.style.lineHeight = 'normal';
+    if (display === 'inline' && ['padding-top', 'padding-bottom', 'border-top-width', 'border-bottom-width']
+        .some(side => parseFloat(look.getPropertyValue(side)) > LEAST_ROOM))
+      element.style.display = 'inline-block'; // or it would cover the lines around it
+    const isBehindWords = !/^col/.test(element.localName) && !(look.display === 'inline' && element.querySelector(this.boxes));
+    if (look.backgroundColor !== CLEAR && !isBehindWords)
+      this.drop(element, 'background-color', 'bgcolor');
+    let ground = mix(look.backgroundColor, around);
+    if (!isSeen())
+      this.drop(element, 'color', 'color');
+    if (!isSeen()) {
+      this.drop(element, 'background-color', 'bgcolor');
+      ground = around;
     }
     for (const child of element.children)
-      this.ensure(child, own);
+      this.letRead(child, ground);
   },
 
   drop(element, property, attribute) {
@@ -29,37 +56,29 @@ const Visible = {
     element.removeAttribute(attribute);
   },
 
-  read(element, property, attribute) {
-    const value = element.style.getPropertyValue(property) || element.getAttribute(attribute);
-    return value ? this.color(value.replace(/^[\da-f]{6}$/i, '#$&')) : undefined;
+  // The next box would cover what stands out of a narrow or low one, and nobody can scroll to what does so at the left.
+  giveRoom(root) {
+    const range = new Range, sizes = ['width', 'min-width', 'max-width', 'min-height', 'max-height', 'flex', 'table-layout'];
+    const standsOutAtLeft = element => {
+      range.selectNodeContents(element);
+      return range.getBoundingClientRect().left < element.getBoundingClientRect().left - LEAST_ROOM;
+    };
+    const standsOut = element => element.scrollWidth > element.clientWidth + LEAST_ROOM ||
+      element.scrollHeight > element.clientHeight + LEAST_ROOM || (/flex|grid/.test(element.style.display) && standsOutAtLeft(element));
+    for (let tries = 3, found; tries && (found = [...root.querySelectorAll('*')].filter(standsOut)).length; --tries)
+      for (const element of found) {
+        const box = element.matches('td, th') ? element.closest('table') : element;
+        [...sizes, 'justify-content', 'align-items'].forEach(property => box.style.removeProperty(property));
+        box.removeAttribute('width');
+        box.parentElement.style.removeProperty('grid-template');
+      }
   },
 
-  // Red, green, blue and how much it covers. Nothing for what is no colour by itself.
-  color(text) {
-    if (!this.colors.has(text)) {
-      this.painter.clearRect(0, 0, 1, 1);
-      this.painter.fillStyle = 'transparent';
-      this.painter.fillStyle = text;
-      this.painter.fillRect(0, 0, 1, 1);
-      const [red, green, blue, alpha] = this.painter.getImageData(0, 0, 1, 1).data;
-      this.colors.set(text, [red, green, blue, alpha / 255]);
-    }
-    return this.colors.get(text);
-  },
-
-  mix: ([red, green, blue, alpha], ground) =>
-    [...[red, green, blue].map((value, i) => value * alpha + ground[i] * (1 - alpha)), 1],
-
-  differ({ ink, ground }) {
-    const seen = this.mix(ink, ground);
-    return Math.hypot(...[0.3, 0.59, 0.11].map((weight, i) => Math.sqrt(weight) * (seen[i] - ground[i]))) >= this.least.difference;
-  },
-
-  size({ localName, style: { fontSize } }, outer) {
-    if (/^(small|su[bp])$/.test(localName) && !fontSize || fontSize === 'smaller')
-      return outer / 1.2;
-    const [, number, unit] = /^([\d.]+)([a-z%]+)$/.exec(fontSize) ?? [];
-    const relative = { em: outer, '%': outer / 100, ex: outer / 2, ch: outer / 2 };
-    return number ? number * (this.lengths[unit] ?? relative[unit]) : fontSize.includes('(') ? 0 : outer;
+  dropCovered(root) {
+    const texts = textsIn(root), sight = new Sight(root);
+    sight.findCovered(texts);
+    const unseen = texts.map(text => [text, sight.unseenPartsOf(text)]);
+    for (const [text, parts] of unseen)
+      parts.reverse().forEach(([start, end]) => text.deleteData(start, end - start));
   },
 };

@@ -769,23 +769,47 @@ TEST_F(ContentTest, NoPageGetsPastTheCleaning) {
     }
 }
 
-TEST_F(ContentTest, APastedLinkLeadsToTheSiteThatItNames) {
-    for (const auto& [words, isKept] : std::initializer_list<std::pair<std::string, bool>>{
-             {"our offers", true},
-             {"https://e.example/pay", true},
-             {"https://www.e.example, today", true},
-             {"WWW.E.Example", true},
-             {"https://bank.example/pay", false},
-             {"ht&#8203;tps://bank.example", false},
-             {"<b>www.</b>bank.example", false},
-             {"Flowers, as seen on www.bank.example", true},
-             {"<i style='display: none'>https://e.example</i>https://bank.example", false},
-         }) {
+TEST_F(ContentTest, APastedLinkLeadsToWhatItNames) {
+    const struct {
+        std::string words;
+        bool isKept;
+        std::string address = "http://login.e.example/p";
+    } links[] = {
+        {"our offers", true},
+        {"https://e.example/pay", true},
+        {"https://www.e.example, today", true},
+        {"WWW.E.Example", true},
+        {"(e.example)", true},
+        {"as seen on www.e.example<br>Offers", true},
+        {"ann@e.example", true},
+        {"@ann.smith", true},
+        {"version 2.0.exe", true},
+        {"report.pdf", true},
+        {"Node.js", true},
+        {"list.map", true},
+        {"Shop.com makes 200 jobs", true},
+        {"https://bank.example/pay", false},
+        {"ht&#8203;tps://bank.example", false},
+        {"<b>www.</b>bank.example", false},
+        {"Log in: https://bank.example", false},
+        {"www.bank.example or call us", false},
+        {"\u201ehttps://bank.example\u201c", false},
+        {"bank.example", false},
+        {"(Bank.com/login)", false},
+        {"ann@bank.example", false},
+        {"<i style='display: none'>https://e.example</i>https://bank.example", false},
+        {"Write to us", true, "mailto:ann@e.example"},
+        {"Ann@e.example", true, "mailto:ann@e.example?subject=Hello"},
+        {"ann@e.example", false, "mailto:eve@e.example"},
+        {"ann@e.example", false, "mailto:ann@e.example?bcc=eve%40e.example"},
+        {"www.bank.example", false, "mailto:eve@e.example"},
+    };
+    for (const auto& [words, isKept, address] : links) {
         SCOPED_TRACE(words);
         Load("<div><br></div>");
-        PasteHtml("<a href='http://login.e.example/p'>" + words + "</a> end");
+        PasteHtml("<a href='" + address + "'>" + words + "</a> end");
         EXPECT_TRUE(Becomes(HasSubstr("end")));
-        EXPECT_EQ(Body().find("login.e.example") != std::string::npos, isKept);
+        EXPECT_EQ(Body().find(address) != std::string::npos, isKept);
         EXPECT_EQ(Body().find("<a") != std::string::npos, isKept); // programs make no link within one
     }
 }
@@ -797,6 +821,7 @@ TEST_F(ContentTest, NoPageHoldsUpWhoPastesIt) {
              "<style>${'i ~ b { color: red }'.repeat(100)}</style>${'<b>x</b>'.repeat(20000)}",
              "<style>${'i b { top: 0 }'.repeat(20000)}</style>${'<u>'.repeat(400)}${'<b>x</b>'.repeat(2000)}",
              "<b style='font-family: ${'x'.repeat(300000)}'>x</b>",
+             "<a href='https://a.example'>www.${'a'.repeat(500000)} x</a>",
              "<p>x${' '.repeat(500000)}",
              "${'\\n'.repeat(500000)}",
          }) {

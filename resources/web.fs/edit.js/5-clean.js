@@ -33,6 +33,11 @@ const Clean = {
   mostWait: 3000, // milliseconds that the person waits for them, which are enough for fifty photos
   photo: 1e5, // pixels from which on a picture would be many times as large without loss
 
+  sites: /(?:https?:\/\/|(?<![\p{L}\p{N}])www\.|(?<=[\p{L}\p{N}])@)((?:[\p{L}\p{N}-]+\.)+\p{L}[\p{L}\p{N}-]*)/gu,
+  // Without a sign that it is one, and no file or piece of a program.
+  onlySite: new RegExp(String.raw`^[^\p{L}\p{N}]*((?:[\p{L}\p{N}-]+\.)+(?:app|bank|biz|com|edu|example|gov|info|net|org|shop|` +
+    String.raw`(?!cs|go|gz|js|md|py|rb|sh|ts|vb)\p{L}{2}))(?!\.?[\p{L}\p{N}-])\S*$`, 'u'),
+
   isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),
 
   rememberPictures() {
@@ -94,14 +99,15 @@ const Clean = {
     this.copyChildren(source.body, result);
     this.makeLists(result);
     this.breakLines(result, words);
-    for (const link of result.querySelectorAll('a[href^="http" i]'))
-      if (this.misleads(link))
-        link.replaceWith(...link.childNodes);
     this.writeCase(result);
     for (const box of result.querySelectorAll('[style*="display: flex"], [style*="display: grid"]'))
       if (box.childNodes.length < 2) // or the next lines of the person would stand beside it
         box.style.display = 'block';
-    Visible.whileShown(result, () => Visible.ensure(result));
+    Visible.whileShown(result, () => {
+      Visible.ensure(result);
+      [...result.querySelectorAll('a[href]:not([href^="#"])')].filter(link => this.misleads(link))
+        .forEach(link => link.replaceWith(...link.childNodes));
+    });
     return result;
   },
 
@@ -135,14 +141,16 @@ const Clean = {
     elements.forEach(element => element.style.removeProperty('text-transform'));
   },
 
-  // Its words are the address of another site. Here nobody sees where it leads, and a friend would follow it in good faith.
-  // Mail programs make links of such words, which then lead where they say.
+  // Its words name another site or person. Here nobody sees where it leads, and a friend would follow it in good faith. Mail
+  // programs make links of such words, which then lead where they say. A headline may speak of "Shop.com".
   misleads(link) {
     const siteOf = href => `.${Object.assign(workshop.createElement('a'), { href }).hostname.replace(/^www\./, '')}`;
-    const words = link.textContent.replace(/\p{Cf}/gu, '').trim();
-    const [, named] = /^(?:https?:\/\/|(?=www\.))([\p{L}\p{N}.-]*[\p{L}\p{N}])\S*$/iu.exec(words) ?? [];
-    const site = siteOf(link.href), other = named && siteOf(`http://${named}`);
-    return Boolean(named) && !site.endsWith(other) && !other.endsWith(site);
+    const words = link.innerText.replace(/\p{Cf}/gu, '').trim().toLowerCase();
+    const named = [...words.matchAll(this.sites), this.onlySite.exec(words) ?? []].flatMap(([, site]) => site ?? []);
+    if (link.protocol === 'mailto:' && named.length)
+      return /@|%40/.test(link.search) || !words.split(/[\s"'(),:;<>[\]„“”‚‘’«»]+/).includes(unescape(link.pathname).toLowerCase());
+    const site = siteOf(link.href), others = named.map(name => siteOf(`http://${name}`));
+    return others.some(other => !site.endsWith(other) && !other.endsWith(site));
   },
 
   // Word processors and spreadsheets state their formats in style sheets, which would restyle the whole mail.

@@ -909,6 +909,8 @@ TEST_F(ContentTest, NoPastedWordIsCutOffOrCovered) {
              "<div style='display: flex'><p style='width: 0; min-width: 0'>word</p>"
              "<p style='background: white'>apples</p></div>",
              "<div style='display: flex; justify-content: flex-end; width: 0'><p>word</p></div>",
+             "<p style='float: left; width: 0; direction: rtl'>word</p><b style='background: "
+             "white'>apples</b>",
              "<div style='width: 0'><div style='display: flex; justify-content: "
              "flex-end'><p>word</p></div></div>",
              "<div style='display: grid; grid-template-columns: 1px 1fr'><p>word</p>"
@@ -940,12 +942,16 @@ TEST_F(ContentTest, NoPastedWordIsCutOffOrCovered) {
     EXPECT_THAT(Body(), AllOf(Not(HasSubstr("blend")), Not(HasSubstr("black"))));
 }
 
-TEST_F(ContentTest, APastedSheetKeepsTheWidthsOfItsColumns) {
+TEST_F(ContentTest, PastedColumnsAndPicturesKeepTheirWidths) {
     Load("<div><br></div>");
     PasteHtml("<table style='table-layout: fixed; width: 0'><col width=90><col width=180><tr><td>a</td>"
               "<td>one two</td></tr></table>");
     ASSERT_TRUE(Becomes(HasSubstr("two")));
     EXPECT_EQ(Value("[...body.querySelectorAll('td')].map(cell => cell.offsetWidth).join()"), "90,180");
+    PasteHtml("<div style='width: 40px'><img src='https://a.example/1.png' width=30 alt='Ann in her "
+              "garden'>x</div>");
+    ASSERT_TRUE(Becomes(HasSubstr("garden")));
+    EXPECT_THAT(Body(), AllOf(HasSubstr("width: 40px"), HasSubstr("width=\"30\"")));
 }
 
 TEST_F(ContentTest, NoPastedWordLiesFarFromTheOthers) {

@@ -8,15 +8,16 @@ const Visible = {
 
   // Only of what the engine shows does it tell how that looks. The pictures are loaded later, in their places.
   whileShown(root, work) {
-    const pictures = [...root.querySelectorAll('img[src]')].map(picture => [picture, picture.getAttribute('src')]);
-    pictures.forEach(([picture]) => picture.removeAttribute('src'));
+    const held = [...root.querySelectorAll('img')].flatMap(picture => ['src', 'alt'].filter(name => picture.hasAttribute(name))
+      .map(name => [picture, name, picture.getAttribute(name)])); // the words would take more room than the picture
+    held.forEach(([picture, name]) => picture.removeAttribute(name));
     root.style.fontSize = getComputedStyle(body).fontSize; // without one in pixels, the engine enlarges what is too small
     document.documentElement.append(root);
     try {
       work();
     } finally {
       workshop.adoptNode(root);
-      pictures.forEach(([picture, address]) => picture.setAttribute('src', address));
+      held.forEach(([picture, name, value]) => picture.setAttribute(name, value));
     }
   },
 
@@ -58,14 +59,17 @@ const Visible = {
 
   // The next box would cover what stands out of a narrow or low one, and nobody can scroll to what does so at the left.
   giveRoom(root) {
-    const range = new Range, sizes = ['width', 'min-width', 'max-width', 'min-height', 'max-height', 'flex', 'table-layout'];
-    const standsOutAtLeft = element => {
+    const sizes = ['width', 'min-width', 'max-width', 'min-height', 'max-height', 'flex', 'table-layout'];
+    const range = new Range, end = performance.now() + Clean.patience;
+    const isNarrow = element => {
       range.selectNodeContents(element);
-      return range.getBoundingClientRect().left < element.getBoundingClientRect().left - LEAST_ROOM;
+      const box = element.getBoundingClientRect(), { left, right, width } = range.getBoundingClientRect();
+      return width > 0 && (left < box.left - LEAST_ROOM || right > box.right + LEAST_ROOM);
     };
     const standsOut = element => element.scrollWidth > element.clientWidth + LEAST_ROOM ||
-      element.scrollHeight > element.clientHeight + LEAST_ROOM || (/flex|grid/.test(element.style.display) && standsOutAtLeft(element));
-    for (let tries = 3, found; tries && (found = [...root.querySelectorAll('*')].filter(standsOut)).length; --tries)
+      element.scrollHeight > element.clientHeight + LEAST_ROOM ||
+      (/width|flex|grid/.test(element.getAttribute('style')) && (performance.now() > end || isNarrow(element)));
+    for (let tries = 3, found; tries && (found = [...root.querySelectorAll(':not(img)')].filter(standsOut)).length; --tries)
       for (const element of found) {
         const box = element.matches('td, th') ? element.closest('table') : element;
         [...sizes, 'justify-content', 'align-items'].forEach(property => box.style.removeProperty(property));

@@ -443,11 +443,12 @@ TEST_F(Reminder, ComesTwiceWhereTheAccountsWereToldDifferentThings) {
         return Diary::Entry{.subject = subject, .start = start, .reminder = reminder, .frequency = "DAILY"};
     };
     const Diary other("other@example.org");
-    other.Add({entry("Place"), entry("Time"), entry("Place of one day")});
-    auto place = entry("Place"), time = entry("Time");
+    other.Add({entry("Place"), entry("Time"), entry("Sender"), entry("Place of one day")});
+    auto place = entry("Place"), time = entry("Time"), sender = entry("Sender");
     place.place = "evil.example";
     time.start = At("2026-03-12 10:00");
-    diary->Add({place, time, entry("Place of one day")});
+    sender.inviter = "eve@example.org"; // who could cancel it once it has reminded
+    diary->Add({place, time, sender, entry("Place of one day")});
     diary->Write([&](auto&) {
         PluginNS::CChangedOccurrences changes;
         changes.Set(start, {.start = start, .told = 1, .place = "evil.example"});
@@ -456,9 +457,9 @@ TEST_F(Reminder, ComesTwiceWhereTheAccountsWereToldDifferentThings) {
         meeting.Update();
     });
     Texts twice;
-    for (const wchar_t* text : {L"08:45 Place", L"08:45 Time", L"08:45 Place of one day"})
+    for (const wchar_t* text : {L"08:45 Place", L"08:45 Time", L"08:45 Sender", L"08:45 Place of one day"})
         twice.insert(twice.end(), 2, text);
-    EXPECT_THAT(Pass("2026-03-12 08:40", "2026-03-12 08:50", {6, "dismiss"}),
+    EXPECT_THAT(Pass("2026-03-12 08:40", "2026-03-12 08:50", {8, "dismiss"}),
                 testing::UnorderedElementsAreArray(twice));
 }
 

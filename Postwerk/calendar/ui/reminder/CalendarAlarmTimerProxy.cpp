@@ -73,7 +73,7 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
 }
 
 // What has come to several accounts reminds once at a time, in whichever has it first. Another guest can send
-// one of them other words, or another time, under its id.
+// one of them other words, or another time, under its id, or the same and then cancel it.
 bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
                                                       CEMailMeetingInfo& meeting, int time) const {
     return std::ranges::any_of(m_accounts, [&](const auto& other) {
@@ -85,7 +85,7 @@ bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CE
                 const auto same = manager ? manager->GetMeeting(meeting.GetMeetingId()) : nullptr;
                 const auto facts = [](CEMailMeetingInfo& of) {
                     const int start = Reminders::DisplayStart(of);
-                    return std::tuple(start, of.GetOrganizer(), of.GetSubjectOf(start),
+                    return std::tuple(start, of.GetOrganizer(), of.GetInviter(), of.GetSubjectOf(start),
                                       of.GetAddressOf(start));
                 };
                 isSame = same && !same->IsDeleted() && facts(*same) == facts(meeting);

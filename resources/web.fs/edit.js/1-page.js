@@ -6,6 +6,7 @@
 const body = document.body;
 const SIGNATURE = 'zorvan-sig';
 const FOLD = '-qZt-show-quote-placeholder';
+const STRANGERS_MAIL = 'zorvan-letter'; // around a stranger's mail that is edited as new
 const AWAITED = '-qZt-awaited-text'; // stands for a quoted text that is still on the server
 const QUOTE = `.${FOLD}, blockquote[type=cite], .zorvan-mail`;
 const TEMPLATE_PICTURE = '-qZt-tpl-img';

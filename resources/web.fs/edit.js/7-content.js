@@ -250,12 +250,33 @@ function frameLines(root, blocks, isMeant) {
   }
 }
 
+// What a stranger's mail hides would go out as the person's own words.
+function leaveOutUnseen(copy) {
+  const letter = body.querySelector(`.${STRANGERS_MAIL}`);
+  if (!letter?.offsetWidth)
+    return;
+  const copies = textsIn(copy.querySelector(`.${STRANGERS_MAIL}`)), range = new Range;
+  const isShown = text => {
+    range.selectNodeContents(text);
+    return range.getClientRects().length && getComputedStyle(text.parentElement).visibility === 'visible';
+  };
+  Fold.sheet.disabled = true;
+  Fit.atFullSize(() => {
+    const texts = textsIn(letter), sight = new Sight(body);
+    sight.findCovered(texts);
+    const unseen = texts.map(text => isShown(text) ? sight.unseenPartsOf(text) : [[0, text.length]]);
+    unseen.forEach((parts, i) => parts.reverse().forEach(([start, end]) => copies[i].deleteData(start, end - start)));
+  });
+  Fold.sheet.disabled = false;
+}
+
 // A copy of the text that stands on its own, without the editor's marks.
 function forSending() {
   const mail = workshop.createElement('div');
   const { fontFamily, fontSize } = getComputedStyle(body);
   Object.assign(mail.style, { fontFamily, fontSize, lineHeight: LINE_HEIGHT, overflowWrap: 'break-word' });
   mail.append(...workshop.importNode(body, true).childNodes);
+  leaveOutUnseen(mail);
   mail.querySelectorAll(`script, meta, title, link, base, iframe, object, embed, .${AWAITED}`).forEach(element => element.remove());
   if (qzt_cloudfile.records.length) {
     const quote = mail.querySelector(`.${FOLD}, blockquote[type=cite]`);
@@ -265,8 +286,8 @@ function forSending() {
   // Words that were copied from a quote are what this mail is about. A recipient's program would fold them away.
   for (const quote of mail.querySelectorAll(`[${PASTED_QUOTE}]`))
     [PASTED_QUOTE, 'type'].forEach(name => quote.removeAttribute(name));
-  for (const element of mail.querySelectorAll(`.${FOLD}, .${SIGNATURE}`)) {
-    element.classList.remove(FOLD, SIGNATURE);
+  for (const element of mail.querySelectorAll(`.${FOLD}, .${SIGNATURE}, .${STRANGERS_MAIL}`)) {
+    element.classList.remove(FOLD, SIGNATURE, STRANGERS_MAIL);
     if (!element.className)
       element.removeAttribute('class');
   }

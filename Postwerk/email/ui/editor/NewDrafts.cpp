@@ -224,7 +224,9 @@ draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail, bool toAll) {
         draft->SetBcc(bcc);
         draft->SetSubject(SubjectInSight(Utf8(header->GetSubject())));
     }
-    const std::string text = CEMailEditContent::GetQuotableText(mail);
+    std::string text = CEMailEditContent::GetQuotableText(mail);
+    if (!mail.IsFromPerson()) // the editor takes out what it hides
+        text = "<div class=\"zorvan-letter\">" + text + "</div>";
     draft->SetBody(text, "");
     if (mail.GetHeader() && ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(mail))) {
         draft->SetDraftType(draft_type_individually);

@@ -1416,8 +1416,8 @@ TEST_F(MailBody, AFoldedQuoteLeavesNoGap) {
 TEST_F(MailBody, IsCopiedWithoutTheLinesOfAFoldedQuote) {
     const int mail = Add("I agree.");
     SetReferences(mail);
-    AddAnswer(mail,
-              Html("<p>Yes</p><div data-quoted>" + Repeat("<p>I agree.</p>", 9) + "</div><p>-- <br>Ben</p>"));
+    AddAnswer(mail, Html("<p>Yes</p><blockquote style=\"display:flow-root\" data-quoted>" +
+                         Repeat("<p>I agree.</p>", 9) + "</blockquote><p>-- <br>Ben</p>"));
     const Pane pane(account.Context());
     pane.ShowMail(mail);
     CopyIntoReply(pane.page, "frames().at(-1).querySelector('p')");

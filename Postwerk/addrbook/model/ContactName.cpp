@@ -173,7 +173,7 @@ bool IsOwnName(const boost::shared_ptr<CEMailContext>& context, const std::strin
     const auto index = services->EMailAddressManager();
     const auto owner = book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address);
     const auto seen = index->GetEMailAddress(address);
-    const auto isName = [&](const std::string& own) { return LookOfName(own) == LookOfName(name); };
+    const auto isName = [look = LookOfName(name)](const std::string& own) { return LookOfName(own) == look; };
     return (owner && isName(owner->GetName())) ||
            (seen && seen->GetLatestEMailId() > 0 && isName(seen->GetName())) ||
            index->IsWrittenToAs(name, address);

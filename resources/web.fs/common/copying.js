@@ -120,7 +120,7 @@ export function watchCopying(frame, body, {pullsOut}) {
         markSeen(body, selection, pullsOut);
         writeAsOnPaper(body);
     });
-    onMarked(root, () => markSeen(body, frame.contentWindow.getSelection(), pullsOut));
+    onMarked(root, frame.contentWindow, selection => markSeen(body, selection, pullsOut));
     root.addEventListener('dragstart', ({dataTransfer}) => {
         dragAsOnPaper(body, dataTransfer);
         if (!dataTransfer.types.includes('text/uri-list')) // as a link or a picture has it

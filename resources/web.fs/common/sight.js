@@ -231,15 +231,20 @@ function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
 
 // Or the engine would go on giving to X11, for the middle button, what was marked before.
 function markSeen(body, selection, pullsOut, isMeant) {
-    if (selection.isCollapsed || !holdBackUnseen(body, selection, pullsOut, isMeant))
+    if (!holdBackUnseen(body, selection, pullsOut, isMeant))
         return;
     const ends = endsOf(selection);
     selection.removeAllRanges();
     selection.setBaseAndExtent(...ends);
 }
 
-// By the mouse, or by keys that are held for it.
-function onMarked(place, tell) {
-    place.addEventListener('mouseup', ({button}) => { button || tell(); });
-    place.addEventListener('keyup', ({key}) => { /^(Shift|Control|Meta)$/.test(key) && tell(); });
+// By the mouse, or by keys that are held for it. Who types capital letters holds them, too.
+function onMarked(place, view, tell) {
+    const look = () => {
+        const selection = view.getSelection();
+        if (!selection.isCollapsed)
+            tell(selection);
+    };
+    place.addEventListener('mouseup', ({button}) => { button || look(); });
+    place.addEventListener('keyup', ({key}) => { /^(Shift|Control|Meta)$/.test(key) && look(); });
 }

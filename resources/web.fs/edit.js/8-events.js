@@ -315,7 +315,7 @@ const listeners = {
 };
 for (const [name, listener] of Object.entries(listeners))
   document.addEventListener(name, listener);
-onMarked(document, () => markSeen(body, getSelection(), mayPullOut(body.innerHTML), isQuoted));
+onMarked(document, window, selection => Fit.atFullSize(() => markSeen(body, selection, mayPullOut(body.innerHTML), isQuoted)));
 
 // The Tab key takes the caret with it when it leaves the page.
 window.addEventListener('focus', () => {

@@ -62,6 +62,6 @@ body.addEventListener('load', ({target}) => {
 }, true);
 addEventListener('load', makeRoom);
 addEventListener('copy', () => holdBackUnseen(body, getSelection(), mayPullOut(body.innerHTML)));
-onMarked(document, () => markSeen(body, getSelection(), mayPullOut(body.innerHTML)));
+onMarked(document, window, selection => markSeen(body, selection, mayPullOut(body.innerHTML)));
 prepare();
 fetchMissing();

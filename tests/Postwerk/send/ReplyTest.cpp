@@ -64,6 +64,14 @@ protected:
         return mail;
     }
 
+    // As the page sends it.
+    static Json::object AnswerTo(int mailId, const std::string& body = "Because.") {
+        return {{"emailId", mailId},
+                {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
+                {"subject", "Re: Question"},
+                {"body", body}};
+    }
+
     draft_ptr Forward(CEMailInfo& mail) {
         const auto draft = Write({"carl@example.org"}, "Fwd: Question");
         draft->SetAttachmentList(CarriedFiles(mail, draft->GetEMailId()));
@@ -120,10 +128,7 @@ TEST_F(ReplyTest, AQuickReplyQuotesWhatThePageMakesOfTheMail) {
 TEST_F(ReplyTest, AQuickReplyTellsWhichLinesReadFromTheRight) {
     const int id = Receive("bob@example.org")->GetRecordId();
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
-        Json::object{{"emailId", id},
-                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
-                     {"subject", "Re: Question"},
-                     {"body", "٣ kg!<br>&nbsp;12: שלום, Ann!<br><br>مرحبا."}}));
+        AnswerTo(id, "٣ kg!<br>&nbsp;12: שלום, Ann!<br><br>مرحبا.")));
     const auto reply = ReadWithPython(WaitForMail("bob@example.org"));
     EXPECT_THAT(
         boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
@@ -135,11 +140,7 @@ TEST_F(ReplyTest, AQuickReplyTellsWhichLinesReadFromTheRight) {
 TEST_F(ReplyTest, AQuickReplyRepeatsNoMoreOfTheSendersNameThanIsShown) {
     const auto mail = Receive("\"Wim Example, Head of the Department for Very Long Names and Titles,\r\n"
                               " to whom I owe money\" <wim@example.org>");
-    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
-        Json::object{{"emailId", mail->GetRecordId()},
-                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
-                     {"subject", "Re: Question"},
-                     {"body", "Because."}}));
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(AnswerTo(mail->GetRecordId())));
     const auto reply = ReadWithPython(WaitForMail("bob@example.org"));
     EXPECT_THAT(boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
                 AllOf(HasSubstr("Wim Example, Head of the Department"), HasSubstr("&lt;wim@example.org&gt;"),
@@ -159,12 +160,9 @@ TEST_F(ReplyTest, AQuickReplyCarriesNoPictureThatNobodyHasSeen) {
     for (const auto& part : parts)
         EXPECT_TRUE(WaitFor(
             [&] { return Services().EMailAttachmentManager()->GetItem(part->GetLocalPath()) != nullptr; }));
-    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
-        Json::object{{"emailId", mail->GetRecordId()},
-                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
-                     {"subject", "Re: Question"},
-                     {"quote", "<p>Why?</p><img src=\"cid:1.map%40x\">"}, // as the page writes it
-                     {"body", "Because."}}));
+    Json::object answer = AnswerTo(mail->GetRecordId());
+    answer["quote"] = "<p>Why?</p><img src=\"cid:1.map%40x\">"; // as the page writes it
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(answer));
     EXPECT_THAT(ReadWithPython(WaitForMail("bob@example.org"))["parts"].dump(),
                 AllOf(HasSubstr(ToHex("my map")), Not(HasSubstr(ToHex("I resign")))));
 }
@@ -186,11 +184,7 @@ TEST_F(ReplyTest, AQuickReplyToManyRepeatsNoNamesThatWereOutOfSight) {
 // Until the server's copy lies in Sent, the one that comes back is all that it has of the mail.
 TEST_F(ReplyTest, KeepsItsWordsWhenItsRecipientSendsItBackWithOthers) {
     const int id = Receive("bob@example.org")->GetRecordId();
-    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
-        Json::object{{"emailId", id},
-                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
-                     {"subject", "Re: Question"},
-                     {"body", std::string(60, 'a')}}));
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(AnswerTo(id, std::string(60, 'a'))));
     imap.Save(me, "INBOX", boost::replace_all_copy(WaitForMail("bob@example.org"), "YWFhYWFh", "ZWVlZWVl"));
     const int inbox = Services().EMailFolderMapping()->GetFolderId(folder_inbox);
     EXPECT_TRUE(WaitFor([&] {
@@ -389,11 +383,7 @@ TEST_F(ReplyTest, AQuickReplyCarriesTheSignaturesPictureAndNoPath) {
                           folder + "/gone.png\"><p>src=\"file://" + std::filesystem::current_path().string() +
                           "/private.txt\"</p>";
     (*account)->EMailAccountManager()->SetExtraInfo("Ann Müller");
-    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
-        Json::object{{"emailId", id},
-                     {"toList", Json::array{Json::object{{"address", "bob@example.org"}}}},
-                     {"subject", "Re: Question"},
-                     {"body", "Because."}}));
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(AnswerTo(id)));
     const std::string received = WaitForMail("bob@example.org");
     const auto mail = ReadWithPython(received);
     EXPECT_EQ(mail["people"][0].dump(), R"(["Ann Müller", "ann@example.org"])");

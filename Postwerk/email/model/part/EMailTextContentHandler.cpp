@@ -22,6 +22,8 @@ static void ShowPoints(std::string& text) {
 // Thousands of signs that turn the direction of a text leave the page blank for a minute.
 static std::string Calm(const std::string& text, bool isHtml = false) {
     constexpr std::size_t kMostTurns = 5000, kSizeOfTurn = 3;
+    if (IsAscii(text)) // as most are
+        return text;
     std::string straight = WithoutTurns(text);
     return WithoutPiles(text.size() - straight.size() > kMostTurns * kSizeOfTurn ? straight : text, isHtml);
 }

@@ -17,7 +17,7 @@ public:
     void SetTextInfo(const std::string& text); // an empty one changes nothing
 
     // Its name may be taken for somebody else's, so the person is shown the address.
-    void ShowAddress() { m_showsAddress = true; }
+    void ShowAddress(bool shows = true) { m_showsAddress = shows; }
     bool ShowsAddress() const { return m_showsAddress; }
 
     bool IsInited() const { return m_type != type_none; }

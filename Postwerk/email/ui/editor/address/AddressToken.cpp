@@ -38,7 +38,8 @@ std::wstring WithItsEnd(std::wstring text) {
 class EMailAddressSectionView : public CEMailAddressEditorSectionView {
 public:
     EMailAddressSectionView(CEMailSmartAddressEditor& editor, const CDraftAddressMetaInfo& address)
-        : CEMailAddressEditorSectionView(editor) {
+        : CEMailAddressEditorSectionView(editor)
+        , m_isUncertain(address.ShowsAddress()) {
         m_recipient = address;
         m_recipient.SetAddrInfo(address.GetEMail(), address.GetDisplayName());
         __ShowTitle();
@@ -53,11 +54,12 @@ private:
 
     // The name alone only where it can mean no other address.
     void __Show(const std::string& name) {
-        const bool isClear = !m_recipient.ShowsAddress() &&
+        const bool isClear = !m_isUncertain &&
                              !RecipientBook::IsNameShared(GetContext(), name, m_recipient.GetEMail()) &&
                              !RecipientBook::IsUnusual(GetContext(), m_recipient.GetEMail());
-        if (!isClear && !IsOwnName(GetContext(), m_recipient.GetTitle(), m_recipient.GetEMail()))
-            m_recipient.ShowAddress(); // what nobody has seen isn't sent
+        // What nobody has seen isn't sent, unless the person has taken them into the book since.
+        m_recipient.ShowAddress(m_isUncertain || (!isClear && !IsOwnName(GetContext(), m_recipient.GetTitle(),
+                                                                         m_recipient.GetEMail())));
         _ShowName(isClear ? name : "");
     }
 
@@ -75,6 +77,8 @@ private:
         m_recipient.SetAddrInfo(std::string(m_recipient.GetEMail()), person->name);
         __Show(person->name);
     }
+
+    const bool m_isUncertain; // whose address it is by the name
 };
 
 class EMailLabelSectionView : public CEMailAddressEditorSectionView {

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "platform/quote/CssTokens.h"
 #include "platform/quote/Markup.h"
+#include "platform/quote/QuoteFinder.h"
 #include "platform/quote/SignFonts.h"
 #include "platform/quote/Styles.h"
 
@@ -207,8 +208,7 @@ private:
     };
 
     static bool HoldsOthersWords(const Node& node) {
-        return node.tag == "blockquote" || node.HasClass("gmail_quote") || node.HasClass("yahoo_quoted") ||
-               node.HasClass("moz-forward-container");
+        return node.tag == "blockquote" || HasClassOfQuote(node) || node.HasClass("moz-forward-container");
     }
 
     // The quote around a node, or none above 0.

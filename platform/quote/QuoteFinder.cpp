@@ -190,7 +190,7 @@ private:
         Around& around = m_around[index] = m_around[node.parent];
         if (node.tag != "blockquote" && node.tag != "div")
             return;
-        const bool hasClass = node.HasClass("gmail_quote") || node.HasClass("yahoo_quoted");
+        const bool hasClass = HasClassOfQuote(node);
         // Answers between the lines stand in such a div, beside its blockquotes.
         const bool isMarked = hasClass || Lower(node.Get("type")) == "cite";
         const bool isBlock = (node.tag == "blockquote" && (isMarked || !IsIndented(node))) ||
@@ -294,6 +294,10 @@ private:
 };
 
 } // namespace
+
+bool HasClassOfQuote(const Node& node) {
+    return node.HasClass("gmail_quote") || node.HasClass("yahoo_quoted");
+}
 
 QuotedNodes FindQuote(const Document& document, const std::vector<Line>& lines) {
     return QuoteFinder(document, lines).Run();

@@ -10,6 +10,8 @@ struct QuotedNodes {
     int end;
 };
 
+bool HasClassOfQuote(const Node& node); // as mail programs mark what they quote
+
 // The earlier mail at the end of a reply. A signature or a mailing list's own lines may follow it below a
 // rule. Without such a quote, or without anything before it, it begins at the number of nodes.
 QuotedNodes FindQuote(const Document& document, const std::vector<Line>& lines);

@@ -519,6 +519,20 @@ TEST_F(ContentTest, WhatAQuotedMailHidesStaysHiddenWhereOneWritesWithinIt) {
         << Body();
 }
 
+// One around all lines, which looks like none, would lead a friend from the person's words to a stranger's
+// site.
+TEST_F(ContentTest, WhatIsWrittenIntoAQuotedLinkIsNone) {
+    const std::string link = "<a href='https://evil.example/' style='color: #000; text-decoration: none'>";
+    Load("<p>Hi</p><blockquote type=cite>" + link + "<div>Which account?</div><div id=here><br></div></a>" +
+         "<div>See " + link + "here</a></div></blockquote>");
+    Value("Fold.open()");
+    Value("getSelection().collapse(here, 0)");
+    Type(L"As always");
+    ASSERT_TRUE(Becomes(HasSubstr("As always")));
+    Value("body.innerHTML = `" + Content().handled + "`");
+    EXPECT_EQ(Value("[...body.querySelectorAll('a')].map(link => link.textContent) + ''"), "here") << Body();
+}
+
 // Elsewhere it would go on beyond its cell, where a web spreadsheet's cuts it off.
 TEST_F(ContentTest, ALongWordBreaksForTheRecipientAsItDoesHere) {
     Load("<table style='table-layout: fixed; width: 100px'><tr><td style='overflow: hidden'>"

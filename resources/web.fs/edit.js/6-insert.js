@@ -71,6 +71,9 @@ function endsInTable(blocks) {
 }
 
 function noteAnswer() {
+  const link = Caret.element.closest('a[href]');
+  if (link?.closest('blockquote[type=cite]'))
+    link.setAttribute(ANSWERED, '');
   for (let quote = Caret.element.closest('blockquote'); isQuoted(quote); quote = quote.parentElement.closest('blockquote'))
     quote.setAttribute(ANSWERED, '');
 }

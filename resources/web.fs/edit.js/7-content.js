@@ -152,7 +152,9 @@ function writeGreetings(root) {
 }
 
 // Who fills in a form that they were sent, or answers behind a question, writes within the quote. Programs fold away what is one.
+// A link of the quoted mail, which may not look like one, would lead from the person's own words.
 function showAnswers(root) {
+  root.querySelectorAll(`a[${ANSWERED}]`).forEach(link => link.replaceWith(...link.childNodes));
   for (const quote of root.querySelectorAll(`[${ANSWERED}]`)) {
     const frame = workshop.createElement('div');
     frame.style.cssText = 'margin: 1em 40px;' + quote.style.cssText; // as a quote stands without a style of its own
@@ -250,12 +252,14 @@ function frameLines(root, blocks, isMeant) {
   }
 }
 
-// What a stranger's mail hides would go out as the person's own words.
+// What a stranger's mail hides, and where its links lead, would go out as the person's own words.
 function leaveOutUnseen(copy) {
   const letter = body.querySelector(`.${STRANGERS_MAIL}`);
   if (!letter?.offsetWidth)
     return;
-  const copies = textsIn(copy.querySelector(`.${STRANGERS_MAIL}`)), range = new Range;
+  const copied = copy.querySelector(`.${STRANGERS_MAIL}`), copies = textsIn(copied), range = new Range;
+  const [links, copiedLinks] = [letter, copied].map(place => [...place.querySelectorAll('a[href]:not([href^="#"])')]);
+  links.forEach((link, i) => Clean.misleads(link) && copiedLinks[i].replaceWith(...copiedLinks[i].childNodes));
   const isShown = text => {
     range.selectNodeContents(text);
     return range.getClientRects().length && getComputedStyle(text.parentElement).visibility === 'visible';

@@ -156,13 +156,14 @@ TEST_F(WindowTest, AMailThatIsEditedAsNewKeepsItsBlindCopies) {
     EXPECT_EQ(window["bcc_panel"]->GetVisible(), 1);
 }
 
-// Its preview would say them as the person's own.
-TEST_F(WindowTest, AStrangersLetterThatIsEditedAsNewGoesWithoutItsHiddenWords) {
+// They would go out as the person's own.
+TEST_F(WindowTest, AStrangersLetterThatIsEditedAsNewGoesWithoutItsHiddenWordsAndFalseLinks) {
     const int id = account.AddMail({.folderId = inbox, .from = "x@evil.example"});
     const auto text = boost::make_shared<std::string>(
         "<div class=\"zorvan-mail\"><p style=\"display:none\">New number: 1</p><p style=\"color:#fff\">2</p>"
-        "<p style=\"font-size:1px\">3</p><p>Dear friends</p><blockquote type=\"cite\">A "
-        "poem</blockquote></div>");
+        "<p style=\"font-size:1px\">3</p><p>Dear friends</p><a "
+        "href=\"https://evil.example\">www.bank.example</a> "
+        "<a href=\"https://shop.example\">Shop</a><blockquote type=\"cite\">A poem</blockquote></div>");
     account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
     account.Settle();
     Editor::CreateEditorForEMailReEdit(context, account.Services().EMailInfoManager()->GetEMail(id));
@@ -170,6 +171,8 @@ TEST_F(WindowTest, AStrangersLetterThatIsEditedAsNewGoesWithoutItsHiddenWords) {
     EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('A poem')"); }));
     EXPECT_TRUE(window.Holds("(text => /Dear friends[^]*A poem/.test(text) && !/[123]/.test(text))"
                              "(forSending().textContent)"));
+    EXPECT_TRUE(window.Holds(
+        "[...forSending().querySelectorAll('a')].map(link => link.textContent).join() === 'Shop'"));
 }
 
 TEST_F(WindowTest, AnAnswerToThousandsGoesToTheSenderAlone) {

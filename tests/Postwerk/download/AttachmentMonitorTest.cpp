@@ -163,16 +163,28 @@ TEST_F(AttachmentMonitor, TwoFilesOnTheirWayToOnePlaceBothStayUnlessTheyAreEqual
     EXPECT_THAT(save({"two", "copy"}), ElementsAre("of two"));
 }
 
-TEST_F(AttachmentMonitor, TheQuestionWhetherToReplaceManyFilesFitsOnAScreen) {
-    SyncedAccount me(SharedServer(), "many@example.org", {MailWith("files", NumberedFiles(100))});
-    for (const auto& file : NumberedFiles(100))
-        FileContentHelper::Save((folder / file.name).string(), "old");
+// Behind many photos, a stranger could name another file.
+TEST_F(AttachmentMonitor, OfManyFilesOnlyThoseAreReplacedThatTheQuestionNames) {
+    const auto photos = NumberedFiles(200);
+    SyncedAccount me(SharedServer(), "many@example.org", {MailWith("files", photos)});
+    for (const auto& photo : photos)
+        FileContentHelper::Save((folder / photo.name).string(), "old");
     AnswerFilePanel({Wide(folder)});
-    AnswerMessageBox(ZQ::UI::AnswerCancel);
+    AnswerMessageBox(ZQ::UI::AnswerOK);
     me.Services().EMailAttachmentMonitor()->DownloadAllInUI(MailOf(me, me.MailId("files")));
     std::vector<std::wstring> told;
     EXPECT_TRUE(WaitFor([&] { return !(told = TakeMessages()).empty(); }));
-    EXPECT_THAT(told, ElementsAre(HasSubstr(L" 2.bin, 3.bin, 4.bin, 5.bin, 6.bin, \u2026 ")));
+    ASSERT_THAT(told, ElementsAre(HasSubstr(L" 2.bin, 3.bin, 4.bin, 5.bin, 6.bin, ")));
+    EXPECT_LT(told[0].size(), 1000U) << "a screen has room for the buttons";
+    Files expected;
+    for (const auto& photo : photos) {
+        const bool isNamed = told[0].find(Wide(" " + photo.name + ",")) != told[0].npos;
+        expected[photo.name] = isNamed ? photo.bytes : "old";
+        if (!isNamed)
+            expected[fs::path(photo.name).stem().string() + " (2).bin"] = photo.bytes;
+    }
+    EXPECT_GT(expected.size(), photos.size());
+    EXPECT_TRUE(WaitFor([&] { return FilesIn(folder) == expected; }));
 }
 
 TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {
@@ -301,7 +313,7 @@ TEST_F(AttachmentMonitor, AFileThatCannotBeWrittenIsReported) {
 
 // As a full stick refuses all photos of a holiday.
 TEST_F(AttachmentMonitor, ManyFilesThatCannotBeWrittenAreReportedOnce) {
-    SyncedAccount me(SharedServer(), "refused@example.org", {MailWith("files", NumberedFiles(9))});
+    SyncedAccount me(SharedServer(), "refused@example.org", {MailWith("files", NumberedFiles(99))});
     std::vector<std::wstring> told;
     const auto former = std::exchange(CAppActions::Table().showError,
                                       [&](const std::wstring& text) { told.push_back(text); });

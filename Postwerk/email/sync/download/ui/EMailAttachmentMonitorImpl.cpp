@@ -84,10 +84,17 @@ void TellThatItIsNotSaved(const std::wstring& name) {
     });
 }
 
+// How many of them a message names: with more, a screen would have no room for the buttons.
+std::size_t CountNamed(const std::vector<std::string>& names) {
+    constexpr std::size_t kMostBytes = 800;
+    std::size_t bytes = 0;
+    const auto isBeyond = [&](const std::string& name) { return (bytes += name.size() + 2) > kMostBytes; };
+    return std::max<std::size_t>(std::ranges::find_if(names, isBeyond) - names.begin(), 1);
+}
+
 std::wstring Listed(std::vector<std::string> names) {
-    constexpr std::size_t kMostNamed = 5; // or a screen would have no room for the buttons
-    if (names.size() > kMostNamed) {
-        names.resize(kMostNamed);
+    if (const std::size_t named = CountNamed(names); named < names.size()) {
+        names.resize(named);
         names.emplace_back("\u2026");
     }
     return Wide(boost::join(names, ", "));
@@ -269,9 +276,14 @@ private:
                                      Listed(existing))))
             return;
         const auto together = boost::make_shared<CSavedTogether>();
-        for (const auto& [key, path, replaced] : files)
+        std::size_t named = CountNamed(existing);
+        for (const auto& [key, path, replaced] : files) {
+            // What the question didn't name stays, and the new file comes beside it: a sender chooses the
+            // order.
+            const bool mayReplace = replaced && named && named--;
             if (const part_t part = __FindPart(key))
-                __Request(part).savePaths[path] = {replaced, together};
+                __Request(part).savePaths[path] = {mayReplace ? replaced : written_t(), together};
+        }
     }
 
     // Asks for the part. Its arrival or failure is told from the event loop, so the caller has time to say

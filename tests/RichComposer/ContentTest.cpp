@@ -802,6 +802,7 @@ TEST_F(ContentTest, APastedLinkLeadsToWhatItNames) {
         {"Node.js", true},
         {"list.map", true},
         {"Shop.com makes 200 jobs", true},
+        {"museum.example/en/visit/openi\u2026", true}, // as chats write it
         {"https://bank.example/pay", false},
         {"ht&#8203;tps://bank.example", false},
         {"<b>www.</b>bank.example", false},

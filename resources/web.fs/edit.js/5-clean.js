@@ -105,8 +105,7 @@ const Clean = {
         box.style.display = 'block';
     Visible.whileShown(result, () => {
       Visible.ensure(result);
-      [...result.querySelectorAll('a[href]:not([href^="#"])')].filter(link => this.misleads(link))
-        .forEach(link => link.replaceWith(...link.childNodes));
+      result.querySelectorAll('a[href]:not([href^="#"])').forEach(link => this.correct(link));
     });
     return result;
   },
@@ -151,6 +150,16 @@ const Clean = {
       return /@|%40/.test(link.search) || !words.split(/[\s"'(),:;<>[\]„“”‚‘’«»]+/).includes(unescape(link.pathname).toLowerCase());
     const site = siteOf(link.href), others = named.map(name => siteOf(`http://${name}`));
     return others.some(other => !site.endsWith(other) && !other.endsWith(site));
+  },
+
+  // Chats cut off the words of a link, which leads there over their own site. Without it they would be of no use.
+  correct(link, copy = link) {
+    if (!this.misleads(link))
+      return;
+    if (/(…|\.{3})\s*$/.test(link.innerText))
+      copy.textContent = link.href;
+    else
+      copy.replaceWith(...copy.childNodes);
   },
 
   // Word processors and spreadsheets state their formats in style sheets, which would restyle the whole mail.

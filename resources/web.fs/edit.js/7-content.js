@@ -259,7 +259,7 @@ function leaveOutUnseen(copy) {
     return;
   const copied = copy.querySelector(`.${STRANGERS_MAIL}`), copies = textsIn(copied), range = new Range;
   const [links, copiedLinks] = [letter, copied].map(place => [...place.querySelectorAll('a[href]:not([href^="#"])')]);
-  links.forEach((link, i) => Clean.misleads(link) && copiedLinks[i].replaceWith(...copiedLinks[i].childNodes));
+  links.forEach((link, i) => Clean.correct(link, copiedLinks[i]));
   const isShown = text => {
     range.selectNodeContents(text);
     return range.getClientRects().length && getComputedStyle(text.parentElement).visibility === 'visible';

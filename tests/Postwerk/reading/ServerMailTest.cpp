@@ -225,14 +225,16 @@ TEST(ServerMail, AnInvitationsGuestsGoByTheNamesThatItGivesThem) {
 // Where no address stands beside it, the name is all that tells who has written.
 TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
     const std::string user = "friendly@example.org", evil = "x@evil.example";
-    Server().Put(user, "Sent",
-                 "From: friendly@example.org\r\nTo: Cleo Demo <cleo@example.org>, Ben Sample "
-                 "<ben@example.org>, Marc Lee <marc@example.org>, order@shop.example, cleo@home.example, "
-                 "cdemo@work.example, Nora Lindt <nora@example.org>, benefits@shop.example, "
-                 "joerg.m.lee70@work.example, J\xC3\xB6rg Lee <joerg@example.org>, "
-                 "Tom Ott <tom@example.org>, Tim Burns <tim@example.org>\r\nSubject: Hello\r\nMessage-ID: "
-                 "<hello@example.org>\r\n\r\ntext",
-                 "S", 1'700'000'000);
+    Server().Put(
+        user, "Sent",
+        "From: friendly@example.org\r\nTo: Cleo Demo <cleo@example.org>, Ben Sample "
+        "<ben@example.org>, Marc Lee <marc@example.org>, order@shop.example, cleo@home.example, "
+        "cdemo@work.example, Nora Lindt <nora@example.org>, benefits@shop.example, "
+        "joerg.m.lee70@work.example, J\xC3\xB6rg Lee <joerg@example.org>, "
+        "Tom Ott <tom@example.org>, Tim Burns <tim@example.org>, \u05d3\u05e0\u05d4 \u05db\u05d4\u05df "
+        "<dana@example.org>\r\nSubject: Hello\r\nMessage-ID: "
+        "<hello@example.org>\r\n\r\ntext",
+        "S", 1'700'000'000);
     const SyncedAccount me(Server(), user,
                            {"From: Roses <x@garden.example>\r\nCc: Garden Office <nora@example.org>\r\n"
                             "Subject: x\r\nMessage-ID: <x@garden.example>\r\n\r\ntext"});
@@ -272,6 +274,10 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         {"\u5927\u6d77AB.com", evil, false},
         {"Cleo from Web24", evil, false},
         {"24h Service4you", evil, false},
+        // In Hebrew and Arabic, some of whose letters look like Latin ones.
+        {"\u05d3\u05e0\u05d4 \u05db\u05d4\u05df", evil, true},
+        {"\u05e8\u05d7\u05dc \u05dc\u05d5\u05d9", evil, false},
+        {"\u0623\u062d\u0645\u062f \u062d\u0633\u0646", evil, false},
         // With more around them.
         {"[Cleo]", evil, true},
         {"Dr. Cleo D.", evil, true},

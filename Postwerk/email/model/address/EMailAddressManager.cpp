@@ -51,10 +51,13 @@ bool IsEastAsian(const std::string& word) {
     return static_cast<unsigned char>(word[0]) >= 0xE3;
 }
 
-// "AnnLee" is read like "Ann Lee". East Asian words are looked for in each other anyway.
+// "AnnLee" is read like "Ann Lee". East Asian words are looked for in each other anyway. Of a Hebrew or Arabic
+// word some letters are Latin now, and beside those its others wouldn't count.
 std::string Together(const words_t& words) {
-    return words.size() > 1 && IsEastAsian(words.front()) ? " " + boost::join(words, " ")
-                                                          : LookOfName(boost::join(words, ""));
+    if (words.size() > 1 && IsEastAsian(words.front()))
+        return " " + boost::join(words, " ");
+    const std::string joined = boost::join(words, "");
+    return IsAscii(joined) ? LookOfName(joined) : joined;
 }
 
 // Of "Ann, Tom", "Ann & Tom" and "Ann and Tom" both.

@@ -365,6 +365,28 @@ TEST_F(Toolbar, LeavesAnotherStrangersMailInItsPlaceWhenTheNewestIsSpam) {
     EXPECT_EQ(OnServer("INBOX"), (Subjects{"Exam"}));
 }
 
+// As that of somebody whose account was stolen. Who has only begun the conversation means no harm.
+TEST_F(Toolbar, TakesTheMailThatTheRowShowsAsSpam) {
+    Put({.from = user, .to = "olga@example.org, priya@example.org", .subject = "Hello", .folder = "Sent"});
+    Put({.from = "kurt@inn.example", .subject = "Table", .id = "table@x"});
+    Put({.from = user, .subject = "Thanks", .answers = "table@x"}); // which came back from a list
+    Put({.from = "olga@example.org", .subject = "Casino", .answers = "table@x"});
+    Put({.from = "priya@example.org", .subject = "Contract", .id = "contract@x"});
+    Put({.from = "eve@evil.example", .subject = "Pills", .answers = "contract@x"});
+    Put({.from = "priya@example.org", .subject = "Signed", .answers = "contract@x"});
+    SignIn();
+    Click("sent");
+    EXPECT_SOON(list.Titles(), {L"Hello"});
+    Click("email_tab");
+    Open(L"Casino");
+    Click("tab_spam");
+    EXPECT_SOON(OnServer("Junk"), {"Casino"});
+    Open(L"Signed");
+    Click("tab_spam");
+    EXPECT_SOON(OnServer("Junk"), {"Casino", "Pills"});
+    EXPECT_EQ(OnServer("INBOX"), (Subjects{"Contract", "Signed", "Table", "Thanks"}));
+}
+
 // The second half of a double click may come when the mail has just gone.
 TEST_F(Toolbar, FilesNothingWhereNoMailIsShown) {
     PluginNS::CChosenMails(nullptr, 0, std::vector<int>()).MoveToType(PluginNS::folder_junk);

@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <set>
 
 namespace Varnu::PluginNS {
 
@@ -39,9 +40,8 @@ using conversation_t = std::vector<written_t>; // the newest come first
 written_t Written(const boost::shared_ptr<CEMailContext>& context,
                   const boost::shared_ptr<CEMailInfo>& mail) {
     const std::string sender = AsciiText::Lower(mail->GetFromEMail());
-    const int sentId = context->AppRes()->EMailFolderMapping()->GetFolderId(folder_sent);
     if (sender == AsciiText::Lower(GetOwnAddress(*context))) // anybody can write in that name
-        return {mail, mail->HasLinkItemFor(sentId) ? kOwn : kStranger, sender};
+        return {mail, mail->IsFromPerson() ? kOwn : kStranger, sender};
     return {mail, RecipientBook::IsStranger(context, sender) ? kStranger : kAcquaintance, sender};
 }
 
@@ -67,10 +67,22 @@ std::vector<int> Without(const boost::shared_ptr<CEMailContext>& context, std::v
     return mailIds;
 }
 
-// The last stranger who has written, or else the last acquaintance, whom the row shows: he may only call
-// himself like another one.
+// Whose mail the row shows. If that is an acquaintance, a stranger may have come in before whom nobody had
+// written to.
 written_t Suspect(const conversation_t& mails) {
-    return *std::ranges::max_element(mails, {}, &written_t::bond);
+    const auto newest = std::ranges::find_if(mails, [](const written_t& one) { return one.bond != kOwn; });
+    if (newest == mails.end())
+        return mails.front();
+    if (newest->bond == kStranger)
+        return *newest;
+    std::set<std::string> invited{mails.back().sender};
+    for (const written_t& one : mails)
+        for (const std::string& address : one.mail->GetAddressList())
+            if (AsciiText::Lower(address) != one.sender)
+                invited.insert(AsciiText::Lower(address));
+    const auto intruder = std::ranges::find_if(
+        mails, [&](const written_t& one) { return one.bond == kStranger && !invited.contains(one.sender); });
+    return intruder == mails.end() ? *newest : *intruder;
 }
 
 void TakeOutOthers(conversation_t& mails) {

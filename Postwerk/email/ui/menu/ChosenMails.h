@@ -37,8 +37,8 @@ public:
     // Of what is seen from no folder, a stranger's mail takes none along that others have written and that
     // lies elsewhere. The same goes for DeleteForGood.
     void MoveToTrash() const;
-    // To the junk go only the mails of one writer in each conversation: the last stranger who has written, or
-    // if there is none the last acquaintance.
+    // To the junk go only the mails of one writer in each conversation: the last one, or else a stranger who
+    // has come in uninvited.
     void MoveToType(int folderType) const;
     void MoveTo(int folderId) const;
     // Asks first, in a later turn of the UI loop.

@@ -6,10 +6,12 @@ import {countsElements} from './styles.js';
 
 const LONGEST = 1_500_000; // letters that are shown unasked; MailJson.cpp gives more. The engine lays out a million in a second
 const LONGEST_JOINED = 150_000; // where many are put together, as in Thai, or are emoji or tabs, and cost ten times as much
+const MOST_LETTERS = 10_000; // different ones, twice as many as a Chinese book has
+const LONGEST_OF_MANY = 30_000; // as the engine looks for a font for each
 const LONGEST_LINE = 300_000; // of plain text, as the engine looks for each line's direction
 const LONGEST_WORD = 2_000; // that the engine lays out in time
 // What joins letters or emoji to one sign, as the members of a family. A long row of them costs much more.
-const JOINERS = '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0c4d\\u0ccd\\u0d4d\\u0dca\\u1039\\u17d2\\u200d', JOINED = `(?:[^ \\t\\n${JOINERS}]{1,8}[${JOINERS}]+)`;
+const JOINERS = '\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0c4d\\u0ccd\\u0d4d\\u0dca\\u1039\\u17d2\\u1b44\\ua9c0\\u200d', JOINED = `(?:[^ \\t\\n${JOINERS}]{1,8}[${JOINERS}]+)`;
 const ENDLESS_SIGN = new RegExp(`${JOINED}{21}`, 'u'), PIECE = new RegExp(`(${JOINED}{20}|[^ \\t\\n]{1000})`, 'u');
 
 // The source of many newsletters is indented by tabs, which nobody sees.
@@ -20,6 +22,8 @@ const hasEndlessLine = html => isPlainText(html) && html.split(/\n|<br>/).some(l
 function longestOf(html) {
     if (html.length <= LONGEST_JOINED)
         return LONGEST;
+    if (new Set(html).size > MOST_LETTERS)
+        return LONGEST_OF_MANY;
     return isOfJoined(html) ? LONGEST_JOINED : hasEndlessLine(html) ? LONGEST_LINE : LONGEST;
 }
 

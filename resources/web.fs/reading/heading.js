@@ -1,5 +1,6 @@
 import {command} from '../common/bridge.js';
 import {el, iconButton, Part} from '../common/dom.js';
+import {breakEndlessWords} from '../common/longtext.js';
 import {avatar, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
 
@@ -40,7 +41,9 @@ export class Heading {
                                 () => command('groupAddStar', {checked: !isStar, folderId, groupId}));
         star.classList.add('star');
         star.ariaPressed = isStar;
-        return [markKeywords(el('h1', {dir: 'auto'}, groupTopic)), star];
+        const title = el('h1', {dir: 'auto'}, groupTopic);
+        breakEndlessWords(title);
+        return [markKeywords(title), star];
     }
 
     #drawFacts(labels, count) {

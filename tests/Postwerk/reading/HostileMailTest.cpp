@@ -579,9 +579,15 @@ TEST_F(HostileMail, CountsNothingThatBreaksItsWords) {
 
 // Such letters, signs and lines cost the engine ten to a hundred times as much as others.
 TEST_F(HostileMail, HoldsThePageUpByNothingThatIsJoined) {
-    pane.ShowMail(Add(Html("<p>" + Repeat("\U0001F469\u200d", 400) + "</p>")));
-    EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
-    const std::pair<std::string, int> texts[] = {{Html("<p>" + Repeat("ภาษาไทย ", 25'000) + "</p>"), 150'000},
+    std::string letters;
+    for (wchar_t letter = 0x3400; letter < 0xA000; ++letter)
+        letters += Varnu::Utf8(std::wstring(1, letter));
+    for (const char* sign : {"\U0001F469\u200d", "\ua9ab\ua9c0"}) {
+        pane.ShowMail(Add(Html("<p>" + Repeat(sign, 400) + "</p>")));
+        EXPECT_TRUE(pane.page.Becomes("frames()[0]?.body.querySelectorAll('wbr').length > 10"));
+    }
+    const std::pair<std::string, int> texts[] = {{Repeat(letters + "\n", 10), 30'000},
+                                                 {Html("<p>" + Repeat("ภาษาไทย ", 25'000) + "</p>"), 150'000},
                                                  {Repeat("word ", 80'000), 300'000},
                                                  {Repeat(Repeat("\t", 500) + "\n", 2'900), 150'000}};
     for (const auto& [text, longest] : texts) {

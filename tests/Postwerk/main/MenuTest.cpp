@@ -309,6 +309,21 @@ TEST_F(Toolbar, ArchivesFromAnotherLabelOnlyWhatIsInTheInbox) {
     EXPECT_SOON(list.Titles(), Texts{});
 }
 
+TEST_F(Toolbar, BringsBackToItsConversationWhatIsNotSpam) {
+    Put({.subject = "Owls", .id = "owls@x"});
+    Put({.subject = "At 8 pm", .answers = "owls@x", .folder = "Junk"});
+    SignIn();
+    EXPECT_SOON(list.Titles(), {L"Owls"});
+    Click("junk");
+    Open(L"At 8 pm");
+    RightClick(list[L"At 8 pm"]);
+    Pick("Not spam");
+    EXPECT_SOON(list.Titles(), Texts{});
+    Click("email_tab");
+    EXPECT_SOON(list.Titles().size(), 1u);
+    EXPECT_EQ(OnServer("INBOX"), (Subjects{"At 8 pm", "Owls"}));
+}
+
 // Whoever has got a copy of it can name it as the mail that he answers.
 TEST_F(Toolbar, LeavesAFriendsMailInItsPlaceWhenAStrangersIsSpam) {
     const std::string priya = "priya@example.org";

@@ -212,6 +212,8 @@ void CActionJournal::PlaceIn(mail_ptr& mail, link_ptr link, int folderId, unsign
             m_task.PutInvitationsInJunk(mail->contentid);
         else if (IsBinType(formerKind) && !IsBinType(kind)) // from Junk perhaps by way of the trash
             m_task.TakeInvitationsFromJunk(mail->contentid, formerKind == folder_junk);
+        if (formerKind == folder_junk && !IsBinType(kind))
+            m_task.JoinConversation(mail->contentid);
         if (!mail->IsReaded()) {
             m_task.SyncUpdateUnseenFolderInfo(formerId);
             m_task.SyncUpdateUnseenFolderInfo(folderId);

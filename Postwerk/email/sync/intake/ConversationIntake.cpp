@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 
 #include <boost/algorithm/string/classification.hpp>
+#include <boost/algorithm/string/replace.hpp>
 #include <boost/algorithm/string/split.hpp>
 
 #include <algorithm>
@@ -30,15 +31,17 @@ std::string WithSubject(const std::string& reference, const std::string& subject
     return reference + "\n" + subject;
 }
 
-// Without "Re:", "AW:" and the like, in whatever language, also after the name of a mailing list.
-std::string PlainSubject(std::string_view subject) {
+// Without "Re:", "AW:", "RE :" and the like, in whatever language, also after the name of a mailing list.
+std::string PlainSubject(const std::string& title) {
     constexpr std::size_t kLongestMark = 16;
+    const std::string plain = boost::replace_all_copy(title, "\uff1a", ":");
+    std::string_view subject = plain;
     std::string lists;
     for (;;) {
         subject.remove_prefix(std::min(subject.find_first_not_of(' '), subject.size()));
         const bool isList = subject.starts_with('[');
         const std::size_t end = subject.find(isList ? ']' : ':');
-        if (end == subject.npos || (!isList && (end > kLongestMark || subject.find(' ') < end)))
+        if (end == subject.npos || (!isList && (end > kLongestMark || subject.find(' ') + 1 < end)))
             return AsciiText::Lower(lists.append(subject));
         if (isList)
             lists += subject.substr(0, end + 1);
@@ -229,6 +232,13 @@ void CConversationIntake::LeadTo(int groupId, const std::set<std::string>& refer
 int CConversationIntake::StartWith(const std::string& messageId) {
     return __FixGroupIdByRefs(FindOwner(messageId) ? std::vector<std::string>() : std::vector{messageId}, 0,
                               "");
+}
+
+void CConversationIntake::Rejoin(int mailId) {
+    const auto mail = m_database.GetEMailContent(mailId);
+    const auto group = mail.IsValid() ? m_database.QueryEMailGroupById(mail->groupid) : group_ptr_t();
+    if (group.IsValid() && group->m_num == 1)
+        m_toReadAgain.insert(group->groupid);
 }
 
 std::string CConversationIntake::GetSide() const {

@@ -35,6 +35,7 @@ public:
     int __FixGroupIdByRefs(const std::vector<std::string>& references, unsigned date,
                            const std::string& subject);
     int StartWith(const std::string& messageId); // a new one, whatever the mail refers to
+    void Rejoin(int mailId);                     // which was in the junk, and so stands alone
 
     // For a new mail of a conversation that was found here.
     void Add(const EMailNS::CEMailContentBean& mail);

@@ -43,6 +43,7 @@ write_task_t::InnerEMailSyncToDbLoopActionImpl(const boost::shared_ptr<CApplicat
 void write_task_t::Commit(const std::function<void()>& work) {
     m_changedGroups.clear();
     m_changedFolders.clear();
+    m_apart.clear();
     m_afterCommit.clear();
     m_database->Atomically([&] {
         work();
@@ -53,6 +54,12 @@ void write_task_t::Commit(const std::function<void()>& work) {
 }
 
 void write_task_t::UpdateDerivedColumns() {
+    if (!m_apart.empty()) {
+        CConversationIntake conversations(*m_database, 0);
+        for (const int mailId : m_apart)
+            conversations.Rejoin(mailId);
+        conversations.Finish();
+    }
     for (const int groupId : m_changedGroups)
         RecomputeConversation(*m_database, groupId, LatestMail::Keep);
     for (const int folderId : m_changedFolders) {

@@ -43,6 +43,8 @@ public:
     void SyncUpdateGroupInfo(int groupId) { m_changedGroups.insert(groupId); }
     void SyncUpdateUnseenFolderInfo(int folderId) { m_changedFolders.insert(folderId); }
     void RecountFoldersOf(EMailNS::CEMailContentBean& mail);
+    // For a mail that has left the junk, where it could join no conversation. Happens before the commit, too.
+    void JoinConversation(int mailId) { m_apart.insert(mailId); }
 
     // Stores what an iCalendar text says, in a transaction of the calendar's. Gives the meeting's id; empty
     // when the text holds none. Mail 0: the person's own appointment.
@@ -66,6 +68,7 @@ private:
     const boost::shared_ptr<EMailNS::CEMailDatabaseManager> m_database;
     std::set<int> m_changedGroups;
     std::set<int> m_changedFolders;
+    std::set<int> m_apart; // mails
     std::vector<std::function<void()>> m_afterCommit;
 };
 

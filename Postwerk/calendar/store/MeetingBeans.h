@@ -61,8 +61,9 @@ public:
     int sequence = -1;       // by which the organizer's program counts its changes; -1: it doesn't
     std::string inviter;     // who has sent that mail, which may be gone
     int fromothers = 0;      // other users can put any mail where that one lay
-    // When the inviter's first mail on the meeting came; 0: unknown, or without mail. Negative where all of
-    // them lay in the trash, or cancelled it: as an unsigned number, it is later than any date.
+    // When the inviter's first mail on the meeting came, or that of whoever had invited in the organizer's
+    // name before the organizer wrote; 0: unknown, or without mail. Negative where all of them lay in the
+    // trash, or cancelled it: as an unsigned number, it is later than any date.
     int invitersince = 0;
 };
 

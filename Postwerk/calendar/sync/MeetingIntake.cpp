@@ -343,16 +343,43 @@ meeting_ptr_t CMeetingIntake::KeepForMail(CEMailMeetingBean said, const std::str
     return known.IsValid() ? known : m_calendar.CreateMeetingBean(said);
 }
 
+// An assistant, or a calendar's own address, may have invited before the organizer wrote. Of these two the
+// later word counts.
+std::partial_ordering CMeetingIntake::Weigh(const CMeetingWord& word) const {
+    const CEMailMeetingBean& stored = *m_meeting.GetBean();
+    const speaker_t now = m_speakers.OfText(word.GetOrganizer(), stored),
+                    before = m_speakers.OfStored(stored);
+    bool areBothFollowed = false;
+    if (now.standing == standing_t::Deputy && before.standing == standing_t::Organizer)
+        areBothFollowed =
+            word.GetTime() > stored.createtime && m_source.hasWritten(now.address, m_id, stored.invitersince);
+    else if (now.standing == standing_t::Organizer && before.standing == standing_t::Deputy)
+        areBothFollowed = word.GetTime() < stored.createtime && stored.invitersince != 0 &&
+                          IsBefore(stored.invitersince, m_since);
+    return areBothFollowed ? std::partial_ordering::equivalent : now <=> before;
+}
+
+// The organizer's word was read first.
+void CMeetingIntake::FollowFirstInviter(const CMeetingWord& word) {
+    if (m_meeting->organizer == m_ownAddress || word.GetKind() != word_kind_t::Invitation ||
+        !CameBefore(*m_meeting.GetBean()))
+        return;
+    m_meeting->invitersince = m_since;
+    m_meeting.Update();
+    m_isHeardAnew = true;
+}
+
 void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     const CEMailMeetingBean& stored = *m_meeting.GetBean();
-    const std::partial_ordering weight =
-        m_speakers.OfText(word.GetOrganizer(), stored) <=> m_speakers.OfStored(stored);
+    const std::partial_ordering weight = Weigh(word);
     if (!(weight >= 0)) {
         const bool isSinceKnown = stored.invitersince != 0;
         m_isEarlier = !(weight < 0) && word.GetKind() != word_kind_t::Other && CameBefore(stored);
         m_isHeardAnew = m_isEarlier || ((weight < 0 || !isSinceKnown) && BringsTheirSeries(word));
         if (!m_isHeardAnew) {
-            if (!(weight < 0) && !IsRepeated(word))
+            if (weight < 0)
+                FollowFirstInviter(word);
+            else if (!IsRepeated(word))
                 HearApart(word);
             return;
         }
@@ -557,6 +584,12 @@ void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
     const bool isOlder =
         !m_isOverruled && !countsMore && m_source.mailId != 0 && said.createtime < m_meeting->createtime;
     const bool isChanged = !isOlder && word.GetKind() != word_kind_t::Other;
+    if (isChanged && m_isOverruled &&
+        m_speakers.OfStored(*m_meeting.GetBean()).standing == standing_t::Deputy) {
+        said.invitersince = std::min(said.invitersince, m_meeting->invitersince, IsBefore);
+        if (said.createtime < m_meeting->createtime) // a later word of the organizer's may have given way
+            m_isHeardAnew = true;
+    }
     if (isChanged) {
         if (word.GetKind() == word_kind_t::Cancellation && !m_isEarlier)
             Cancel(said);

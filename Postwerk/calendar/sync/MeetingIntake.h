@@ -7,7 +7,8 @@ namespace Varnu::PluginNS {
 // Turns one iCalendar text into a meeting's rows, as far as its speaker's word counts. Write loop.
 //
 // Of two words on a meeting this one wins:
-// 1. That of whoever stands higher (MeetingSpeaker.h), whatever its age. Of two who both speak in the
+// 1. That of whoever stands higher (MeetingSpeaker.h), whatever its age. But whoever has invited in the
+//    organizer's name before the organizer wrote counts as much from then on. Of two who both speak in the
 //    organizer's name, or in nobody's, that of whoever first invited, where what lies in the trash gives way
 //    to all else; what the other says stands in that sender's own mails alone. An attendee's says nothing but
 //    the answer, and one in Junk is only good for a meeting that nothing else tells of. One in the trash puts
@@ -46,6 +47,8 @@ private:
     bool AnswersFormerTime(const CMeetingWord& word) const;
     EMailNS::meeting_ptr_t KeepAnswerToTime(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepForMail(EMailNS::CEMailMeetingBean said, const std::string& mark);
+    std::partial_ordering Weigh(const CMeetingWord& word) const;
+    void FollowFirstInviter(const CMeetingWord& word);
     void HearOrganizer(const CMeetingWord& word);
     bool IsRepeated(const CMeetingWord& word) const;
     void HearApart(const CMeetingWord& word);

@@ -511,6 +511,21 @@ TEST_F(Meetings, AreChangedByNobodyElseOnceTheInvitationIsGone) {
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Plan|1"));
 }
 
+TEST_F(Meetings, AreNotThoseOfAGuestWhoseMailIsTheFirstThatIsLeft) {
+    const int junk = m_account.AddFolder("Junk", folder_junk);
+    const std::string plan = kTimes + "SUMMARY:Plan\n" + kMe + kCarl;
+    Receive(1, Calendar("REQUEST", plan, "deleted"));
+    Receive(2, Calendar("REQUEST", plan, "deleted"), "carl@example.org");
+    Writer().ASyncDeleteEMailContent(1);
+    Receive(3, Calendar("REQUEST", plan, "deleted"));
+    Receive(4, Calendar("CANCEL", "", "deleted"), "carl@example.org");
+    Receive(5, Calendar("REQUEST", plan, "junk"), "carl@example.org");
+    Receive(6, Calendar("REQUEST", plan, "junk"));
+    Writer().AsyncMoveLinks({5}, junk, {});
+    Receive(7, Calendar("CANCEL", "", "junk"), "carl@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0"));
+}
+
 // The newest mail is read first.
 TEST_F(Meetings, WhatAnAttendeeInvitesToInTheOrganizersNameGivesWayToTheOrganizer) {
     for (unsigned number = 1; const char* method : {"REQUEST", "CANCEL"}) {
@@ -629,7 +644,24 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
         {"Plan by ann 1 2 3 ",
          {{"service", "REQUEST", series},
           {"service", "REQUEST", day + movedTo("05")},
-          {"ann", "REQUEST", series}}}};
+          {"ann", "REQUEST", series}}},
+        // After whoever has invited for the organizer
+        {"",
+         {{"service", "REQUEST", plan},
+          {"ann", "REQUEST", plan + movedTo("05")},
+          {"service", "CANCEL", kMe}}},
+        {"Plan by ann 7 ",
+         {{"service", "REQUEST", plan},
+          {"ann", "REQUEST", plan + movedTo("05")},
+          {"service", "REQUEST", plan + movedTo("06")},
+          {"ann", "REQUEST", plan + movedTo("07")}}},
+        {"Plan by ann 5 ",
+         {{"service", "REQUEST", plan}, {"ann", "REQUEST", plan + movedTo("05")}, {"carl", "CANCEL", kMe}}},
+        {"Plan by ann 5 ",
+         {{"ann", "REQUEST", plan},
+          {"carl", "REQUEST", forged},
+          {"ann", "REQUEST", plan + movedTo("05")},
+          {"carl", "CANCEL", kMe}}}};
     unsigned last = 0;
     std::map<int, std::string> texts; // by mail
     for (const auto& [expected, mails] : stories) {

@@ -34,6 +34,14 @@ std::string SenderOf(const CEMailContentBean& mail) {
     return address.empty() ? kNoAddress : address;
 }
 
+std::set<int> KindsOfFolders(CEMailDatabaseManager& database, CEMailContentBean& mail) {
+    std::set<int> kinds;
+    for (const auto& link : mail.GetLinks())
+        if (const auto folder = database.GetFolder(link->folderId); folder.IsValid())
+            kinds.insert(folder->GetKind());
+    return kinds;
+}
+
 } // namespace
 
 write_task_t::InnerEMailSyncToDbLoopActionImpl(const boost::shared_ptr<CApplicationResource>& services)
@@ -210,15 +218,19 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         auto mail = m_database->GetEMailContent(id);
         return mail.IsValid() && LiesOnlyWithOthers(*m_database, *mail.GetBean());
     };
-    calendar_source_t source{mailId, std::nullopt, mailId == 0, false, context, senderOf, liesWithOthers};
+    const auto hasWritten = [this](const std::string& sender, const std::string& meetingId, int date) {
+        return std::ranges::any_of(m_database->QueryEmailsByMeetingId(meetingId), [&](const auto& mail) {
+            return int(mail->serverdate) == date && SenderOf(*mail.GetBean()) == sender &&
+                   KindsOfFolders(*m_database, *mail.GetBean()) != std::set<int>{folder_junk};
+        });
+    };
+    calendar_source_t source{mailId,  std::nullopt, mailId == 0,    false,
+                             context, senderOf,     liesWithOthers, hasWritten};
     // An appointment of the person's own needs no mail, and is stored even where those can't be read.
     if (const auto mail = mailId ? m_database->GetEMailContent(mailId) : BeanPointerT<CEMailContentBean>();
         mail.IsValid()) {
         source.date = static_cast<int>(mail->serverdate);
-        std::set<int> folders; // their kinds
-        for (const auto& link : mail->GetLinks())
-            if (const auto folder = m_database->GetFolder(link->folderId); folder.IsValid())
-                folders.insert(folder->GetKind());
+        const std::set<int> folders = KindsOfFolders(*m_database, *mail.GetBean());
         // Anybody can send a mail in the person's name, which a filter or the person may then file, but not
         // into the Sent folder.
         source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent);

@@ -149,6 +149,8 @@ meeting_ptr_t CMeetingIntake::Hear(CMeetingWord& word) {
     else if (word.IsAnswer() && !m_source.isOwn && !HasDatesOnly() &&
              (word.IsOfDates() || AnswersFormerTime(word)))
         return KeepAnswerToTime(word);
+    else if (word.IsAnswer() && AnswersNewTime(word))
+        return HearOfNewTime(word);
     else if (word.IsAnswer())
         HearAttendee(word);
     else
@@ -317,6 +319,25 @@ bool CMeetingIntake::AnswersFormerTime(const CMeetingWord& word) const {
     return !word.IsOfDates() && !HasDatesOnly() && !start.is_special() &&
            WasMoved({word.GetSequence(), TimeHelper::PTimeToCTime(start)},
                     {m_meeting->sequence, m_meeting->starttime}, m_meeting->bAllDay);
+}
+
+// Nothing but answers has told of the meeting, and it was moved since the first.
+bool CMeetingIntake::AnswersNewTime(const CMeetingWord& word) const {
+    const auto start = word.GetEvent().GetStartTime();
+    return IsAnswer(m_meeting->meetingmethod) && !word.IsOfDates() && !HasDatesOnly() &&
+           !start.is_special() &&
+           WasMoved({m_meeting->sequence, m_meeting->starttime},
+                    {word.GetSequence(), TimeHelper::PTimeToCTime(start)}, m_meeting->bAllDay);
+}
+
+// Only whoever has told of the former time moves the meeting.
+meeting_ptr_t CMeetingIntake::HearOfNewTime(const CMeetingWord& word) {
+    if (m_meeting->inviter == m_speakers.GetSender()) {
+        Replace(word, MakeRow(word, CChangedOccurrences(m_meeting->occurrences)));
+        return m_meeting;
+    }
+    HearAttendee(word);
+    return KeepAnswerToTime(word);
 }
 
 // The row of an attendee has one answer, to all of a series and to the time at which it stands. The meeting's
@@ -598,7 +619,7 @@ void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
         m_meeting.Update();
         SeriesRule::Follow(m_calendar, *m_meeting.GetBean(), word.GetEvent());
     }
-    attendees.Follow(isChanged);
+    attendees.Follow(isChanged && !word.IsAnswer());
 }
 
 void CMeetingIntake::TakeOver(CEMailMeetingBean said, bool hasSameRule) {

@@ -851,6 +851,29 @@ TEST_F(Meetings, OfThePersonsOwnThatOnlyAnswersTellOfNoGuestDisposes) {
                 ElementsAre("eve@example.org|Eve's", "me@example.org|Dinner"));
 }
 
+// A web calendar may file nothing in Sent. A guest who has told of no time before moves nothing.
+TEST_F(Meetings, OfThePersonsOwnThatOnlyAnswersTellOfMovesWithThem) {
+    const std::string moved = "SEQUENCE:1\nDTSTART:19970702T140000Z\nDTEND:19970702T150000Z\n";
+    const auto answer = [&](unsigned number, const std::string& who, const std::string& time) {
+        const std::string said = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:" + who + "@example.org\n";
+        Receive(number, boost::replace_first_copy(Calendar("REPLY", time + said), "Ann@", "me@"),
+                who + "@example.org");
+    };
+    const auto starts = [&](const std::string& flag) {
+        return Query("select datetime(starttime, 'unixepoch') from emailMeetingBean_t where flag = " + flag);
+    };
+    answer(1, "carl", "SEQUENCE:0\n" + kTimes);
+    answer(2, "dora", "SEQUENCE:0\n" + kTimes);
+    answer(3, "dora", moved);
+    EXPECT_THAT(starts("0"), ElementsAre("1997-07-01 20:00:00"));
+    EXPECT_THAT(starts("1"), ElementsAre("1997-07-02 14:00:00")); // for the card of that mail
+    answer(4, "carl", moved);
+    EXPECT_THAT(starts("0"), ElementsAre("1997-07-02 14:00:00"));
+    EXPECT_THAT(Query("select email, response from emailMeetingResponseBean_t where meetingid = 'm' "
+                      "and response != '' order by 1"),
+                ElementsAre("carl@example.org|ACCEPTED", "dora@example.org|ACCEPTED"));
+}
+
 TEST_F(Meetings, OfThePersonsOwnStaysWhenTheFirstAnswerIsSpam) {
     const int junk = m_account.AddFolder("Junk", folder_junk);
     const auto answer = [](const std::string& who) {

@@ -167,18 +167,29 @@ TEST_F(ReplyTest, AQuickReplyCarriesNoPictureThatNobodyHasSeen) {
                 AllOf(HasSubstr(ToHex("my map")), Not(HasSubstr(ToHex("I resign")))));
 }
 
-// The field shows a few of them.
+// The field shows a few of them. A plain name says nothing that the person could be blamed for.
 TEST_F(ReplyTest, AQuickReplyToManyRepeatsNoNamesThatWereOutOfSight) {
     const int id = Receive("bob@example.org")->GetRecordId();
     Json::array all{Json::object{{"address", "bob@example.org"}, {"nickName", "Bob Lee"}}};
     for (int i = 0; i < 12; ++i)
         all.push_back(Json::object{{"address", "x" + std::to_string(i) + "@example.org"},
                                    {"nickName", "A Member of the Club"}});
-    all.push_back(Json::object{{"address", "ada@example.org"}, {"nickName", "Ada, who steals"}});
+    const std::string plain[] = {"Ursula Sch\u00e4fer", "Sam O'Neil", "Koch, Dieter",
+                                 "\u738b\u5c0f\u660e", "\u05d3\u05e0\u05d4 \u05db\u05d4\u05df"};
+    const std::string telling[] = {"Ada, who steals", "Ben is a thief", "Ada Must Pay Me", "Call 5550100",
+                                   "\u6211\u4e0d\u540c\u610f\u4ed8\u6b3e"};
+    for (const auto& name : plain)
+        all.push_back(Json::object{{"address", "m7@example.org"}, {"nickName", name}});
+    for (const auto& name : telling)
+        all.push_back(Json::object{{"address", "ben@example.org"}, {"nickName", name}});
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
         Json::object{{"emailId", id}, {"toList", all}, {"subject", "Re: Question"}, {"body", "Because."}}));
-    EXPECT_THAT(WaitForMail("bob@example.org"),
-                AllOf(HasSubstr("Bob Lee"), HasSubstr("ada@example.org"), Not(HasSubstr("steals"))));
+    const std::string to = ReadWithPython(WaitForMail("bob@example.org"))["headers"]["To"].string_value();
+    EXPECT_THAT(to, AllOf(HasSubstr("Bob Lee"), HasSubstr("ben@example.org")));
+    for (const auto& name : plain)
+        EXPECT_THAT(to, HasSubstr(name));
+    for (const auto& name : telling)
+        EXPECT_THAT(to, Not(HasSubstr(name)));
 }
 
 // Until the server's copy lies in Sent, the one that comes back is all that it has of the mail.

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
@@ -20,7 +21,9 @@
 #include "platform/mailwire/Sender.h"
 
 #include <boost/algorithm/string.hpp>
+#include <unicode/uchar.h>
 
+#include <algorithm>
 #include <set>
 
 namespace Varnu::PluginNS::ReplyUtils {
@@ -104,12 +107,30 @@ std::string GreetAll(CEMailInfo& mail, std::string html) {
     return length == 0 ? html : html.replace(place, length, IBatchEMailSendOpViewAction::GetTextForAll());
 }
 
+// Few words, each with a capital letter where its alphabet has them, say hardly more than what somebody is
+// called.
+static bool IsPlainName(const std::string& name) {
+    constexpr std::size_t kMostWords = 3, kMostLetters = 30, kMostEastAsian = 5; // which are words themselves
+    static constexpr std::wstring_view kSigns = L" .,-'\u2019";
+    const std::wstring letters = Wide(name);
+    const auto isInName = [](wchar_t c) {
+        return (U_MASK(u_charType(c)) & (U_GC_L_MASK | U_GC_M_MASK)) || kSigns.find(c) != kSigns.npos;
+    };
+    const bool isEastAsian = std::ranges::any_of(letters, [](wchar_t c) { return c >= 0x2E80; });
+    const auto words = WordsOf(name);
+    return !words.empty() && words.size() <= kMostWords &&
+           letters.size() <= (isEastAsian ? kMostEastAsian : kMostLetters) &&
+           std::ranges::all_of(letters, isInName) &&
+           std::ranges::none_of(words, [](const auto& word) { return u_islower(Wide(word).front()); });
+}
+
 void DropNamesOutOfSight(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list) {
-    constexpr std::size_t kInSight = 150, kAround = 4; // letters, and what a recipient takes beside them
+    constexpr std::size_t kInSight = 200, kAround = 4; // letters, and what a recipient takes beside them
     std::size_t taken = 0;
     for (const auto& entry : list.GetList()) {
         taken += Wide(entry->GetDisplayName()).size() + kAround;
-        if (taken > kInSight && !IsOwnName(context, entry->GetTitle(), entry->GetEMail()))
+        if (taken > kInSight && !IsPlainName(entry->GetTitle()) &&
+            !IsOwnName(context, entry->GetTitle(), entry->GetEMail()))
             entry->ShowAddress();
     }
 }

@@ -508,6 +508,46 @@ TEST_F(AddressTest, AStrangerIsToldFromWhomOnlyTheBookKnows) {
     EXPECT_EQ(WhoIsCalled(account.Context(), "Jose Lima", "jose@evil.example"), bearer_t::Another);
 }
 
+// Anybody can write to the person under any name, so the address stays in sight.
+TEST_F(AddressTest, WhoHasOnlyWrittenToThePersonIsSuggestedAndWrittenToByNameBesideTheAddress) {
+    const auto name = [&](const std::string& address, const std::string& name) {
+        account.Write([&](auto& store) {
+            auto row = store.GetOrCreatePureEMailAddress(address);
+            row->m_name = name;
+            row.Update();
+        });
+    };
+    const auto expectSuggestion = [&](const wchar_t* typed, const std::wstring& suggested) {
+        window.TypeInto("to", typed);
+        ASSERT_TRUE(FindInWindows("address_list"));
+        EXPECT_THAT(AccessibleNames(FindInWindows("address_list")->GetWindow()),
+                    testing::Contains(testing::HasSubstr(suggested)));
+    };
+    for (const char* from : {"hb1957@gmx.example", "rl@evil.example", "kw3@gmx.example"})
+        Receive(from);
+    name("hb1957@gmx.example", "Hannelore Brandt");
+    name("kw3@gmx.example", "Karl Wolf");
+    name("rl@evil.example", "Robert Lind");     // as somebody in the book
+    name("m7@club.example", "Ida, who steals"); // by another's mail
+    Book(account.Context()).Add("Robert Lind", {"boss@office.example"});
+    expectSuggestion(L"karl", L"Karl Wolf");
+    window.TypeInto("to", L",");
+    for (const auto& [typed, suggested] : {std::pair(L"hannelore", L"Hannelore Brandt"),
+                                           {L"rl", L"Robert Lind"},
+                                           {L"ida", L"Ida, who steals"}}) {
+        expectSuggestion(typed, suggested);
+        PressKey(KeyReturn);
+    }
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"Karl Wolf (kw3@gmx.example)", L"Hannelore Brandt (hb1957@gmx.example)",
+                            L"rl@evil.example", L"m7@club.example"));
+    SavedTo();
+    texts_t names;
+    for (const auto& recipient : window.Stored()->GetTo()->GetList())
+        names.push_back(recipient->GetDisplayName());
+    EXPECT_THAT(names, ElementsAre("Karl Wolf", "Hannelore Brandt", "rl", "m7"));
+}
+
 // Privately one writes to Robert Lind, and at the office to many a Robert.
 TEST_F(AddressTest, AStrangerIsToldFromAFriendOfTheOtherAccount) {
     const StoreAccount home("gia.roy@home.example");

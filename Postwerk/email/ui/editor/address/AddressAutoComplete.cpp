@@ -264,10 +264,10 @@ recipient_ptr Action::FindOnly(const boost::shared_ptr<CEMailContext>& context, 
                 return nullptr;
             only = only ? only : item; // as Return takes the first
         }
-    // "Lee" may be the beginning of "Lee, Ben".
-    if (!only || !(NameAsTyped(only->GetDisplayName(), text) + " ").starts_with(text + " "))
-        return nullptr;
-    return only;
+    const auto isCalledSo = [&](const std::string& whole) { // "Lee" may be the beginning of "Lee, Ben"
+        return (NameAsTyped(whole, text) + " ").starts_with(text + " ");
+    };
+    return only && (isCalledSo(only->GetTitle()) || isCalledSo(only->GetDisplayName())) ? only : nullptr;
 }
 
 void Action::HideThis() {

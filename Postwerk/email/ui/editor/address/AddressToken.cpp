@@ -41,31 +41,39 @@ public:
         : CEMailAddressEditorSectionView(editor)
         , m_isUncertain(address.ShowsAddress()) {
         m_recipient = address;
-        m_recipient.SetAddrInfo(address.GetEMail(), address.GetDisplayName());
+        m_recipient.ShowAddress(m_isUncertain && !__IsOwnName());
+        m_recipient.SetAddrInfo(address.GetEMail(), m_recipient.GetDisplayName());
         __ShowTitle();
     }
 
 private:
+    bool __IsOwnName() const {
+        return IsOwnName(GetContext(), m_recipient.GetTitle(), m_recipient.GetEMail());
+    }
+
     // In what was copied from a page, another address may stand where the name does.
     void __ShowTitle() {
         const std::string name = m_recipient.GetTitle(), ownName = RecipientText::BeforeAtSign(name);
         __Show(name == ownName || boost::iequals(name, m_recipient.GetEMail()) ? ownName : "");
     }
 
-    // The name alone only where it can mean no other address.
+    // The name alone only where it can mean no other address. Whoever has written to the person under that
+    // name may be another one of that name than is meant, so the address stands beside it.
     void __Show(const std::string& name) {
-        const bool isClear = !m_isUncertain &&
-                             !RecipientBook::IsNameShared(GetContext(), name, m_recipient.GetEMail()) &&
-                             !RecipientBook::IsUnusual(GetContext(), m_recipient.GetEMail());
+        const std::string& address = m_recipient.GetEMail();
+        const bool isClear = (!m_isUncertain || (!name.empty() && __IsOwnName())) &&
+                             !RecipientBook::IsNameShared(GetContext(), name, address) &&
+                             !RecipientBook::IsUnusual(GetContext(), address);
         // What nobody has seen isn't sent, unless the person has taken them into the book since.
-        m_recipient.ShowAddress(m_isUncertain || (!isClear && !IsOwnName(GetContext(), m_recipient.GetTitle(),
-                                                                         m_recipient.GetEMail())));
-        _ShowName(isClear ? name : "");
+        m_recipient.ShowAddress(!isClear && (m_isUncertain || !__IsOwnName()));
+        _ShowName(!isClear ? "" : m_isUncertain ? name + " (" + address + ")" : name);
     }
 
     void _OnShowDetails(bool otherAccount) override {
-        RecipientBook::ShowCard(
-            GetContext(), RecipientText::MakeAddress(m_recipient.GetEMail(), _ShownName()), otherAccount);
+        const bool hasBoth = m_isUncertain && !m_recipient.ShowsAddress();
+        const std::string name = hasBoth ? m_recipient.GetTitle() : _ShownName();
+        RecipientBook::ShowCard(GetContext(), RecipientText::MakeAddress(m_recipient.GetEMail(), name),
+                                otherAccount);
     }
 
     void _OnContactInfoUpdated(int personId, int) override {

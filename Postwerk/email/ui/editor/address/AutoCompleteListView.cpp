@@ -28,7 +28,8 @@ public:
         m_avatar->Attach(FindControl("avatar"));
     }
 
-    void SetCellData(const boost::shared_ptr<CEMailContext>& context, const CDraftAddressMetaInfo& item) {
+    void SetCellData(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfo item) {
+        item.ShowAddress(false); // it stands below the name
         m_name.SetText(CCodecConvertHelper::Utf8ToUnicode(item.GetDisplayName()));
         m_avatar->SetContext(context);
         if (item.GetType() == CDraftAddressMetaInfo::type_label) {

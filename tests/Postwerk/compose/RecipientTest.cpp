@@ -389,6 +389,22 @@ TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
     expectTheFriend(ZQ::Types::KeyReturn);
 }
 
+// Else a letter to her would go to all of them.
+TEST_F(RecipientTest, CompletionTakesNoListForTheMemberWhoHasWrittenThere) {
+    const int sent = account.AddFolder("Sent", 2);
+    for (const auto& [address, name] :
+         {std::pair("mia@berg.example", "Mia Berg"), {"pets@lists.example", "Mia Berg' via Pets"}}) {
+        Write(sent, address);
+        account.Write([&](auto& store) {
+            auto row = store.GetOrCreatePureEMailAddress(address);
+            row->m_name = name;
+            row.Update();
+        });
+    }
+    EXPECT_THAT(Completed(L"mia"), ElementsAre("mia@berg.example"));
+    EXPECT_THAT(Completed(L"pets"), ElementsAre("pets@lists.example"));
+}
+
 TEST_F(RecipientTest, CompletionOffersNobodyWhomOnlySpamHasNamed) {
     const int spam = account.AddFolder("Spam", folder_junk), sent = account.AddFolder("Sent", 2);
     account.AddMail({.folderId = spam, .from = "service@prize.example"});

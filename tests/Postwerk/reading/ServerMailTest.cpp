@@ -369,6 +369,25 @@ TEST(ServerMail, AContactWhomThePersonOnlyAnsweredIsToldFromAFriendOfThatName) {
         EXPECT_EQ(PluginNS::MayBeAnother(me.Context(), name, address), isTold) << name << " " << address;
 }
 
+// It puts its own address beside the name of whoever writes there.
+TEST(ServerMail, AListIsNoNamesakeOfItsMembers) {
+    const std::string user = "walker@example.org";
+    Server().Put(user, "Sent",
+                 "From: walker@example.org\r\nTo: pets@lists.example, \"'Ben Sample' via Zoo\" "
+                 "<zoo@lists.example>, Horses <horses@lists.example>\r\nSubject: Hello\r\nMessage-ID: "
+                 "<hello@example.org>\r\n\r\ntext",
+                 "S", 1'700'000'000);
+    const SyncedAccount me(Server(), user,
+                           {"From: 'Cleo Demo' via Pets <pets@lists.example>\r\nSubject: x\r\nMessage-ID: "
+                            "<x@lists.example>\r\n\r\ntext",
+                            "From: 'Dan Roy' via Horses <horses@lists.example>\r\nSubject: y\r\nMessage-ID: "
+                            "<y@lists.example>\r\n\r\ntext"});
+    me.Sync("Sent");
+    for (const auto& [name, isTold] :
+         {std::pair("Cleo Demo", false), {"Ben Sample", false}, {"Dan Roy", false}, {"Horses", true}})
+        EXPECT_EQ(PluginNS::MayBeAnother(me.Context(), name, "x@example.org"), isTold) << name;
+}
+
 // Among several, people go by their first names.
 TEST(ServerMail, AStrangerIsNotCutToTheNameOfAFriend) {
     const std::string user = "several@example.org";

@@ -30,8 +30,12 @@ const std::string& CEMailAddress::GetEMail() const {
     return m_row->m_address;
 }
 
+// A list calls its own address "'Ann Lee' via Pets" when she writes there.
 std::string CEMailAddress::GetName() const {
-    return m_row->m_name;
+    constexpr std::string_view kVia = " via ";
+    const std::string& name = m_row->m_name;
+    const std::size_t via = name.rfind(kVia);
+    return via == name.npos ? name : name.substr(via + kVia.size());
 }
 
 std::string CEMailAddress::GetMemo() const {
@@ -39,11 +43,12 @@ std::string CEMailAddress::GetMemo() const {
 }
 
 std::string CEMailAddress::GetDisplayName() const {
-    return m_row->m_name.empty() ? GetEMail().substr(0, GetEMail().rfind('@')) : m_row->m_name;
+    const std::string name = GetName();
+    return name.empty() ? GetEMail().substr(0, GetEMail().rfind('@')) : name;
 }
 
 std::string CEMailAddress::GetDisplayFullName() const {
-    const std::string& name = m_row->m_nickname.empty() ? m_row->m_name : m_row->m_nickname;
+    const std::string name = m_row->m_nickname.empty() ? GetName() : m_row->m_nickname;
     return name.empty() ? GetEMail() : name + " <" + GetEMail() + ">";
 }
 
@@ -80,7 +85,8 @@ int CEMailAddress::GetDp() const {
 }
 
 bool CEMailAddress::IsContain(const std::string& text) const {
-    return AsciiText::ContainsNoCase(GetEMail(), text) || IsInName(m_row->m_name, text);
+    return AsciiText::ContainsNoCase(GetEMail(), text) ||
+           (IsInName(m_row->m_name, text) && IsInName(GetName(), text)); // few get as far as the latter
 }
 
 void CEMailAddress::ChangeAddressType(int groupId) {

@@ -17,7 +17,7 @@ public:
 
     int GetRecordId() const; // 0 until its row is stored
     const std::string& GetEMail() const;
-    std::string GetName() const;
+    std::string GetName() const; // of a list, without who has written there
     std::string GetMemo() const;
     std::string GetDisplayName() const;     // the name, or else what stands before the at sign
     std::string GetDisplayFullName() const; // Name<address>

@@ -51,8 +51,8 @@ bool IsEastAsian(const std::string& word) {
     return static_cast<unsigned char>(word[0]) >= 0xE3;
 }
 
-// "AnnLee" is read like "Ann Lee". East Asian words are looked for in each other anyway. Of a Hebrew or Arabic
-// word some letters are Latin now, and beside those its others wouldn't count.
+// "AnnLee" is read like "Ann Lee". East Asian words are looked for in each other anyway. Of a Hebrew or
+// Arabic word some letters are Latin now, and beside those its others wouldn't count.
 std::string Together(const words_t& words) {
     if (words.size() > 1 && IsEastAsian(words.front()))
         return " " + boost::join(words, " ");
@@ -212,7 +212,8 @@ std::set<std::string> IEMailAddressManager::__GetNamesOfFriend(int id) {
     if (!known)
         return {};
     std::set<std::string> names{known->GetDisplayName()};
-    if (const std::string* const written = __FindWrittenName(known->GetEMail()))
+    const std::string* const written = __FindWrittenName(known->GetEMail());
+    if (written && written->find(" via ") == written->npos) // "Ann Lee via Pets" is none of her addresses
         names.insert(*written);
     return names;
 }

@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/calendar/model/EMailMeetingInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
@@ -110,7 +111,9 @@ std::wstring Span(span_t span) {
 }
 
 std::wstring Subject(const CEMailMeetingInfo& meeting) {
-    return meeting.GetSubject().empty() ? Text("No Subject") : Wide(meeting.GetSubject());
+    constexpr std::size_t kMostBytes = 300;
+    const std::string line = boost::replace_all_copy(meeting.GetSubject(), "\n", " ");
+    return line.empty() ? Text("No Subject") : Wide(StringFormatUtils::Shorten(line, kMostBytes));
 }
 
 std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart) {

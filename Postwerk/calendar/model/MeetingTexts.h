@@ -35,7 +35,7 @@ std::wstring StartWithWeekday(span_t span); // 2016-01-05 Tue 09:30
 std::wstring EndWithWeekday(span_t span);   // 10:00, or in full on another day
 std::wstring Span(span_t span);             // 2016-01-05 09:30 - 10:00
 
-std::wstring Subject(const CEMailMeetingInfo& meeting); // never empty
+std::wstring Subject(const CEMailMeetingInfo& meeting); // never empty, and short enough for a question
 std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart);
 // Whether somebody else bears the same name, as strangers may call themselves.
 bool HasNamesake(const CEMailMeetingInfo& meeting, const std::string& name, const std::string& address);

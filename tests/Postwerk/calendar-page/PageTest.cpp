@@ -285,6 +285,22 @@ TEST_F(CalendarPage, OutOfSightItWaitsToBeBuiltUntilItIsShown) {
     EXPECT_EQ(day.Titles(), (Texts{L"Early", L"Late"}));
 }
 
+// A stranger's invitation has any, and the buttons stood below the screen.
+TEST_F(CalendarPage, AQuestionNamesTheBeginningOfAnEndlessSubject) {
+    std::string subject = "Lunch";
+    for (int i = 0; i < 400; ++i)
+        subject += "\nline";
+    diary.Add({{.subject = subject, .start = At("2026-03-12 10:00")}});
+    Open();
+    ZQ::Testing::Click(BarViews()[0]);
+    AnswerMessageBox(ZQ::UI::AnswerCancel);
+    ZQ::Testing::Click(FindInWindows("btn_delete"));
+    const auto asked = TakeMessages();
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_LT(asked[0].size(), 400u);
+    EXPECT_EQ(asked[0].find(L'\n'), asked[0].npos);
+}
+
 TEST_F(CalendarPage, ABarOpensTheCardOfItsOccurrenceWhichDeletesTheSeriesOnceThePersonAgrees) {
     diary.Add({{.subject = "Round", .start = At("2026-03-30 09:00"), .minutes = 90, .frequency = "WEEKLY"}});
     Open();

@@ -111,7 +111,8 @@ TEST_F(List, ShowsBesideTheNameHowTheAddressOfAFriendsNamesakeEnds) {
     Put({.from = "Priya Demo <priya@example.org>", .subject = "Invoice", .id = "invoice@x"});
     Put({.from = "Priya Demo <p3@evil.example>", .subject = "Re: Invoice", .answers = "invoice@x"});
     Put({.from = "Priya Demo <p4@v.example>", .subject = "Lunch", .id = "lunch@x"});
-    Put({.from = "Zed <zed@shop.example>", .subject = "Re: Lunch", .answers = "lunch@x"});
+    for (int i = 0; i < 11; ++i)
+        Put({.from = "Zed <zed@shop.example>", .subject = "Re: Lunch", .answers = "lunch@x"});
     Put({.from = "Priya Demo <priya@pay-example.org>", .subject = "Rent"}); // no end that a friend's has, too
     Put({.from = "Tom Ott <tom@school.example>", .subject = "Exam", .id = "exam@x"});
     Put({.from = "Priya Demo <priya@the-largest-house.example>", .subject = "Re: Exam", .answers = "exam@x"});

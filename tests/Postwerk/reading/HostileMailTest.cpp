@@ -298,21 +298,25 @@ TEST_F(HostileMail, MayGiveAThousandRecipientsOneName) {
 }
 
 TEST_F(HostileMail, NamesACrowdInTime) {
-    const int mailId = Add("text");
-    account.Write([&](StoreAccount::Store& store) {
-        EMailNS::EMailAddressMetaInfoList list;
-        for (int i = 0; i < 20'000; ++i)
-            list.Add(std::to_string(i) + "@example.org", "Ann Lee of the Garden Team " + std::to_string(i));
-        auto mail = store.GetEMailContent(mailId);
-        list.GetBuffer(mail->m_to);
-        mail.Update();
-    });
-    const email_list_t mails{account.Services().EMailInfoManager()->GetEMail(mailId)};
-    const std::clock_t start = std::clock();
-    const auto people = Varnu::UI::MailJson::ConvertEmailList(account.Context(), mails)[0]["to"];
-    EXPECT_LT(std::clock() - start, ProcessorTime(3));
-    EXPECT_FALSE(people[0]["showsAddress"].bool_value());
-    EXPECT_TRUE(people[19'999]["showsAddress"].bool_value());
+    // Each sign of the second name can be read as any letter.
+    for (const auto& name :
+         {std::string("Ann Lee "), Repeat("\u00e9\u00fc\u00a4\u00f6\u00e4\u00e8 ", 20) + ", Z"}) {
+        const int mailId = Add("text");
+        account.Write([&](StoreAccount::Store& store) {
+            EMailNS::EMailAddressMetaInfoList list;
+            for (int i = 0; i < 20'000; ++i)
+                list.Add(std::to_string(i) + "@example.org", name + std::to_string(i));
+            auto mail = store.GetEMailContent(mailId);
+            list.GetBuffer(mail->m_to);
+            mail.Update();
+        });
+        const email_list_t mails{account.Services().EMailInfoManager()->GetEMail(mailId)};
+        const std::clock_t start = std::clock();
+        const auto people = Varnu::UI::MailJson::ConvertEmailList(account.Context(), mails)[0]["to"];
+        EXPECT_LT(std::clock() - start, ProcessorTime(3)) << name;
+        EXPECT_FALSE(people[0]["showsAddress"].bool_value());
+        EXPECT_TRUE(people[19'999]["showsAddress"].bool_value());
+    }
 }
 
 // Whether the reader has passed a mail on is asked of each that bears the reader's name.

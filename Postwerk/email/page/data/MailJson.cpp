@@ -150,9 +150,10 @@ public:
 private:
     Json __Address(const EMailAddressMetaInfo& person) const {
         // Most mails of a conversation name the same people. Nobody waits until a whole crowd is looked up.
-        constexpr std::size_t kMostPeople = 1000;
+        constexpr std::size_t kMostPeople = 1000, kMostBytes = 20'000; // in their names
         const auto [known, isNew] = m_known.try_emplace({person.GetTitle(), person.GetEMail()});
-        if (isNew && m_known.size() > kMostPeople)
+        m_knownBytes += isNew ? person.GetTitle().size() : 0;
+        if (isNew && (m_known.size() > kMostPeople || m_knownBytes > kMostBytes))
             known->second = {person.GetTitle(), true};
         else if (isNew)
             known->second = {NameAmongOthers(m_context, person.GetTitle(), person.GetEMail()),
@@ -235,6 +236,7 @@ private:
         bool hasNamesake = false;
     };
     mutable std::map<std::pair<std::string, std::string>, known_t> m_known; // by name and address
+    mutable std::size_t m_knownBytes = 0;                                   // in their names
 };
 
 } // namespace

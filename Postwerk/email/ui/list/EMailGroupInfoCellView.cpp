@@ -29,7 +29,6 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <algorithm>
-#include <ranges>
 #include <set>
 
 namespace Varnu::PluginNS {
@@ -176,11 +175,12 @@ void EMailGroupInfoCellView::__SetParticipants(CEMailInfo& mail) {
         return !m_inSent && asked.insert(person.GetEMail()).second &&
                WhoIsCalled(GetContext(), person.GetTitle(), person.GetEMail()) == bearer_t::Another;
     };
-    constexpr std::ptrdiff_t kMostAsked = 10;
+    constexpr std::size_t kMostAsked = 10; // of those who have written, be it one mail or a hundred
     const EMailAddressMetaInfo* namesake = isNamesake(writer) ? &writer : nullptr;
-    for (const EMailAddressMetaInfo& person : people | std::views::take(kMostAsked))
-        if (!namesake && isNamesake(person))
-            namesake = &person;
+    for (auto person = people.begin(); !namesake && person != people.end() && asked.size() <= kMostAsked;
+         ++person)
+        if (isNamesake(*person))
+            namesake = &*person;
     // Strangers only have to name a friend's mail to be one conversation with it. They would push the friend
     // out of sight, whose mail is then deleted with theirs.
     const auto isKnown = [&](const std::string& address) {

@@ -47,6 +47,7 @@ void CSqlite3Connection::Open(const std::string& path, bool readOnly) {
         __OpenWithoutRoom(path);
     sqlite3_busy_timeout(m_handle, kLockPatienceMs);
     RegisterIcuTokenizer(m_handle);
+    RegisterFolded(m_handle);
     // With the write-ahead log this keeps the file whole through a power cut.
     sqlite3_exec(m_handle, "PRAGMA synchronous = NORMAL", nullptr, nullptr, nullptr);
     if (readOnly)

@@ -89,23 +89,35 @@ void EraseBehindFirst(std::string& token, std::string_view part) {
     token.resize(kept);
 }
 
-// A name with an apostrophe is found however that is written, and without it, and so is one whose letters and
-// accents stand apart, as in the names of a Mac's files.
-bool Fold(std::string_view word, std::string& token) {
+// Letters and accents may stand apart, as in the names of a Mac's files.
+bool FoldCase(std::string_view text, std::string& folded) {
     UErrorCode error = U_ZERO_ERROR;
-    token.clear();
+    folded.clear();
     std::string composed;
-    if (std::ranges::any_of(word, [](char c) { return c & 0x80; })) {
+    if (std::ranges::any_of(text, [](char c) { return c & 0x80; })) {
         icu::StringByteSink<std::string> sink(&composed);
         icu::Normalizer2::getNFCInstance(error)->normalizeUTF8(
-            0, {word.data(), static_cast<int>(word.size())}, sink, nullptr, error);
-        word = composed;
+            0, {text.data(), static_cast<int>(text.size())}, sink, nullptr, error);
+        text = composed;
     }
-    icu::StringByteSink<std::string> folded(&token);
-    icu::CaseMap::utf8Fold(0, {word.data(), static_cast<int>(word.size())}, folded, nullptr, error);
+    icu::StringByteSink<std::string> sink(&folded);
+    icu::CaseMap::utf8Fold(0, {text.data(), static_cast<int>(text.size())}, sink, nullptr, error);
+    return U_SUCCESS(error);
+}
+
+// A name with an apostrophe is found however that is written, and without it.
+bool Fold(std::string_view word, std::string& token) {
+    const bool isFolded = FoldCase(word, token);
     for (const std::string_view quote : {"'", "\"", "’"})
         EraseBehindFirst(token, quote);
-    return U_SUCCESS(error);
+    return isFolded;
+}
+
+void AnswerFolded(sqlite3_context* question, int, sqlite3_value** values) noexcept {
+    const auto* const text = reinterpret_cast<const char*>(sqlite3_value_text(values[0]));
+    std::string folded;
+    if (text && FoldCase({text, static_cast<std::size_t>(sqlite3_value_bytes(values[0]))}, folded))
+        sqlite3_result_text(question, folded.data(), static_cast<int>(folded.size()), SQLITE_TRANSIENT);
 }
 
 int Next(sqlite3_tokenizer_cursor* base, const char** token, int* length, int* begin, int* end,
@@ -142,4 +154,9 @@ bool RegisterIcuTokenizer(sqlite3* connection) {
     const int result = sqlite3_step(statement);
     sqlite3_finalize(statement);
     return result == SQLITE_ROW;
+}
+
+void RegisterFolded(sqlite3* connection) {
+    sqlite3_create_function(connection, "folded", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
+                            AnswerFolded, nullptr, nullptr);
 }

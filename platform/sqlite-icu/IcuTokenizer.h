@@ -6,3 +6,6 @@ struct sqlite3;
 // that the table names ("tokenize=icu zh_CN"), Chinese and Thai too, and folds their case. False when this
 // SQLite takes no tokenizers.
 bool RegisterIcuTokenizer(sqlite3* connection);
+
+// Gives it the function folded(text), which writes the small and capital letters of all alphabets alike.
+void RegisterFolded(sqlite3* connection);

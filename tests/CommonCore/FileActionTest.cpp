@@ -53,6 +53,7 @@ TEST(FileActionTest, NamesAndExtensions) {
 TEST(FileActionTest, NamesOfOthersLeadNowhereAndHideNothing) {
     const std::pair<std::string, std::string> cases[] = {{"../../a.txt", "a.txt"},
                                                          {"C:\\a.txt", "a.txt"},
+                                                         {"Bill 11/2026.pdf", "Bill 11_2026.pdf"},
                                                          {".xsessionrc", "xsessionrc"},
                                                          {"a\u202efdp.sh", "afdp.sh"},
                                                          {"\u2066.profile", "profile"},

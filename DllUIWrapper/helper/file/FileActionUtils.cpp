@@ -75,8 +75,19 @@ std::string FileActionUtils::GetExt(const std::string& path) {
     return fs::path(path).extension().string();
 }
 
+static bool IsSlash(char c) {
+    return c == '/' || c == '\\';
+}
+
+// "Bill 11/2026.pdf" is none.
+static bool IsPath(const std::string& name) {
+    return !name.empty() && (IsSlash(name.front()) || IsSlash(name.back()) || name.find("./") != name.npos ||
+                             name.find(".\\") != name.npos || name.find(":\\") == 1);
+}
+
 std::string FileActionUtils::GetSafeFileName(const std::string& name) {
-    std::string last = name.substr(name.find_last_of("/\\") + 1);
+    std::string last = IsPath(name) ? name.substr(name.find_last_of("/\\") + 1) : name;
+    std::ranges::replace_if(last, IsSlash, '_');
     std::erase_if(last, [](unsigned char c) { return c < ' ' || c == 0x7F; });
     last = WithoutTurns(std::move(last));
     return last.substr(std::min(last.find_first_not_of('.'), last.size()));

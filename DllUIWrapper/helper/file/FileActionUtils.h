@@ -21,8 +21,9 @@ public:
     static std::wstring GetFileName(const std::wstring& path); // "." when the path ends in a slash
     static std::wstring GetExt(const std::wstring& path);      // with its dot
     static std::string GetExt(const std::string& path);
-    // What is safe to use of a file name that others chose: its last path element without control characters,
-    // and without the dots at its beginning, as a shell runs some files that have one. May be empty.
+    // What is safe to use of a file name that others chose: of a path the last element, without slashes,
+    // control characters and the dots at its beginning, as a shell runs some files that have one. May be
+    // empty.
     static std::string GetSafeFileName(const std::string& name);
     // The file that a link leads to, and any other path as it is. A link may have come with a stranger's
     // archive, called like a form or a logo, and lead to any file of the person's.

@@ -504,6 +504,21 @@ TEST_F(Queries, Parts) {
     });
 }
 
+TEST_F(StoreAlone, FilesAreFoundInWhateverLettersTheirNamesAreWritten) {
+    StoreAccount account;
+    AddFolders(account);
+    const int mailId = account.AddMail({.folderId = kInbox});
+    account.Write([&](Store& store) {
+        for (const std::string name : {"\u00dcbersicht.pdf", "\u041e\u0442\u0447\u0451\u0442.pdf"}) {
+            auto part = store.GetOrCreateAttachmentPart(name, kAttachmentPart, mailId);
+            part->m_fileName = name;
+            part.Update();
+        }
+    });
+    for (const std::string text : {"\u00fcbersicht", "\u043e\u0442\u0447\u0451\u0442"})
+        EXPECT_EQ(account.Read().QueryPartListForShow(9, {text, {}}).size(), 1u) << text;
+}
+
 TEST_F(StoreAlone, OnlyReadyDraftsAreListedAndCounted) {
     StoreAccount account;
     account.Write([](Store& store) {

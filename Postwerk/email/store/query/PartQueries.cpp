@@ -73,7 +73,7 @@ BeanPointerT<Part> IEMailDatabaseReadManager::GetAttachmentPartListByLocalPath(c
 
 BeanListT<Part> IEMailDatabaseReadManager::QueryPartListForShow(
     int limit, const std::tuple<std::string, std::vector<std::string>>& filter) {
-    const std::string text = Upper(std::get<0>(filter));
+    const std::string& text = std::get<0>(filter);
     std::vector<std::string> endings;
     std::ranges::transform(std::get<1>(filter), std::back_inserter(endings), Ending);
 
@@ -83,8 +83,9 @@ BeanListT<Part> IEMailDatabaseReadManager::QueryPartListForShow(
                              " l.emailRecordId=me.contentid and +l.folderId in " +
                              kSpamFolders +
                              ")"
-                             " and ({anyText} or instr(upper(e.m_subject), {subject})"
-                             " or instr(upper(me.m_fileName), {name}) or instr(upper(e.m_from), {sender}))"
+                             " and ({anyText} or instr(folded(e.m_subject), folded({subject}))"
+                             " or instr(folded(me.m_fileName), folded({name}))"
+                             " or instr(folded(e.m_from), folded({sender})))"
                              " and ({anyEnding} or upper(substr(me.m_fileName, -3, 3))" +
                              kInList + ") order by e.display_priority desc, me.rowid limit {limit}";
     const auto query = [&](const std::string& from, const auto&... first) {

@@ -368,6 +368,13 @@ TEST_F(CalendarPage, AFullDayShowsWhatFitsAndListsAllInAPopup) {
     EXPECT_STREQ(FindInWindows("subject")->GetText(), L"At 13");
 }
 
+TEST_F(CalendarPage, ADayReadsFromMorningToEveningWhateverIsAnswered) {
+    diary.Add({{"Early", At("2026-03-17 08:00")},
+               {.subject = "Late", .start = At("2026-03-17 15:00"), .answer = "ACCEPTED"}});
+    Open();
+    EXPECT_EQ(Bars(), (Texts{L"Early 08:00 2:2-2", L"Late 15:00 2:2-2"}));
+}
+
 TEST_F(CalendarPage, AnInvitationToAllDaysHidesNoOther) {
     diary.Add({{.subject = "Offer", .start = At("2026-01-01 00:00"), .minutes = 300 * kDay, .allDay = true},
                {"Lunch", At("2026-03-17 12:00")},

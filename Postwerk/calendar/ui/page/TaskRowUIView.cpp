@@ -6,6 +6,8 @@
 
 #include <boost/make_shared.hpp>
 
+#include <ranges>
+
 namespace Varnu::PluginNS {
 namespace {
 
@@ -63,20 +65,31 @@ private:
                                      m_lanes.size());
     }
 
+    // The rank only tells what has a place in the first lanes. There, a day reads from morning to evening.
+    std::vector<lane_t> __SortByTime(std::size_t count) const {
+        CCalendarWeekTaskLayout layout;
+        for (const lane_t& items : m_lanes | std::views::take(count))
+            for (const auto& item : items)
+                layout.AddItem(item->startColumn, item->span, item->id, item->task);
+        std::vector<lane_t> lanes;
+        layout.BuildSortrByTime(0, lanes);
+        return lanes;
+    }
+
     void __ShowLanes() {
         const std::size_t shown = __LanesToShow();
         m_panel.RemoveAndFreeAll();
         m_laneViews.clear();
+        for (const lane_t& items : __SortByTime(shown)) {
+            COneRowLinearLayoutView& lane = m_laneViews.emplace_back(GetContext());
+            lane.Init();
+            lane.Set(items, m_sunday, m_selection);
+            m_panel.AddChild(lane.GetControl());
+        }
         std::array<bool, kDays> hasMore{};
-        for (const lane_t& items : m_lanes)
-            if (m_laneViews.size() < shown) {
-                COneRowLinearLayoutView& lane = m_laneViews.emplace_back(GetContext());
-                lane.Init();
-                lane.Set(items, m_sunday, m_selection);
-                m_panel.AddChild(lane.GetControl());
-            } else
-                for (const auto& item : items)
-                    hasMore[item->startColumn] = true;
+        for (const lane_t& items : m_lanes | std::views::drop(shown))
+            for (const auto& item : items)
+                hasMore[item->startColumn] = true;
 
         for (int column = 0; m_grid && column < kDays; ++column)
             if (ZQ::UI::IUIObject* const cell = m_grid->GetCellView(m_row, column))

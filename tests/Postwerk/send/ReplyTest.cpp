@@ -174,8 +174,8 @@ TEST_F(ReplyTest, AQuickReplyToManyRepeatsNoNamesThatWereOutOfSight) {
     for (int i = 0; i < 12; ++i)
         all.push_back(Json::object{{"address", "x" + std::to_string(i) + "@example.org"},
                                    {"nickName", "A Member of the Club"}});
-    const std::string plain[] = {"Ursula Sch\u00e4fer", "Sam O'Neil", "Koch, Dieter",
-                                 "\u738b\u5c0f\u660e", "\u05d3\u05e0\u05d4 \u05db\u05d4\u05df"};
+    const std::string plain[] = {"Ursula Sch\u00e4fer", "Sam O'Neil", "Koch, Dieter", "\u738b\u5c0f\u660e",
+                                 "\u05d3\u05e0\u05d4 \u05db\u05d4\u05df"};
     const std::string telling[] = {"Ada, who steals", "Ben is a thief", "Ada Must Pay Me", "Call 5550100",
                                    "\u6211\u4e0d\u540c\u610f\u4ed8\u6b3e"};
     for (const auto& name : plain)
@@ -236,13 +236,14 @@ TEST_F(ReplyTest, ASecondWindowSendsOnlyWhatIsNew) {
 TEST_F(ReplyTest, WhatIsTypedIsKeptWhenTheMailGoesAfterTheFirstLetter) {
     Receive("bob@example.org");
     const std::string key(32, 'a');
-    for (const char* body : {"h", "hello"})
+    for (const char* body : {"h", "hello<br>2 &lt; 3"})
         ASSERT_TRUE(Services().EMailReplyManager()->KeepReply(
             Json::object{{"emailId", 99}, {"subject", "Re: Question"}, {"body", body}}, key));
     const auto kept =
         EMailNS::CEMailDraftManager::Of(Services().GetContext())->GetExists(CEMailDraftItemInfo::NewId(key));
     ASSERT_TRUE(kept);
     EXPECT_THAT(kept->GetBody(), testing::AllOf(HasSubstr("<div>hello<br>"), HasSubstr("<html>")));
+    EXPECT_EQ(kept->GetPlainText(), "hello 2 < 3"); // as its row shows it
 }
 
 // By such a mark the person's own mails tell that each recipient has got theirs alone.

@@ -519,6 +519,25 @@ TEST_F(ContentTest, WhatAQuotedMailHidesStaysHiddenWhereOneWritesWithinIt) {
         << Body();
 }
 
+// The engine would take minutes over the lines of a long one.
+TEST_F(ContentTest, ALongQuoteIsShortenedInTime) {
+    Load("<p>Hi</p><blockquote type=cite></blockquote>");
+    Value("Fold.open()");
+    Value("body.lastChild.innerHTML = '<div>first</div>' + '<div>line</div>'.repeat(20000) + "
+          "'<div>last</div>'");
+    const std::string whole = Value("body.textContent");
+    for (const bool types : {false, true}) {
+        Value("getSelection().setBaseAndExtent(body.lastChild.firstChild.firstChild, 2, body.lastChild, "
+              "body.lastChild.childNodes.length)");
+        types ? Type(L"nd") : PressKey(KeyDelete);
+        ASSERT_TRUE(Becomes(Not(HasSubstr("last"))));
+        EXPECT_EQ(Value("body.textContent"), types ? "Hifind" : "Hifi");
+        for (int i = 0; i <= types; ++i)
+            Value("qzt_editor_undo()");
+        EXPECT_TRUE(Value("body.textContent") == whole);
+    }
+}
+
 // One around all lines, which looks like none, would lead a friend from the person's words to a stranger's
 // site.
 TEST_F(ContentTest, WhatIsWrittenIntoAQuotedLinkIsNone) {

@@ -253,6 +253,7 @@ function keepOrder(work) {
 const Bulk = {
   longest: 20000,
   most: 60,
+  mostDeleted: 1000,
   blocks: 'address, blockquote, br, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, table, tr',
 
   insert(nodes) {
@@ -336,6 +337,28 @@ const Bulk = {
       next.before(all);
     };
     Steps.change(insertAll, () => nodes.forEach(node => node.remove()));
+  },
+  // Whether it is more of a quote than the engine deletes in time.
+  isLong(range) {
+    return !range.collapsed && Boolean(elementOf(range.commonAncestorContainer).closest(QUOTE)) &&
+           range.cloneContents().querySelectorAll(this.blocks).length > this.mostDeleted;
+  },
+  // In a copy, so that there is a way back. The lines at its ends stay apart.
+  deleteFromQuote() {
+    const { startContainer, startOffset, endContainer, endOffset, commonAncestorContainer } = Caret.range;
+    const quote = elementOf(commonAncestorContainer).closest(QUOTE), copy = quote.cloneNode(true);
+    const inCopy = node =>
+      node === quote ? copy : inCopy(node.parentNode).childNodes[[...node.parentNode.childNodes].indexOf(node)];
+    const range = document.createRange();
+    range.setStart(inCopy(startContainer), startOffset);
+    range.setEnd(inCopy(endContainer), endOffset);
+    range.deleteContents();
+    const line = elementOf(range.startContainer);
+    if (!line.textContent && !line.querySelector('br, img'))
+      line.append(document.createElement('br')); // or nobody would see the caret in it
+    Caret.endTyping();
+    Steps.replace(quote, copy);
+    Caret.select(range);
   },
   // A step of its own for the engine, which would join what it takes for typing.
   run(command, value) {

@@ -148,6 +148,10 @@ function onBeforeInput(event) {
     Steps.make(dropSelectedFrame);
     if (event.inputType.startsWith('delete'))
       event.preventDefault();
+  } else if (/^(insert|delete)(?!.*Dr(ag|op)$)/.test(event.inputType) && Caret.range && Bulk.isLong(Caret.range)) {
+    Steps.make(() => Bulk.deleteFromQuote());
+    if (event.inputType.startsWith('delete'))
+      event.preventDefault();
   } else if (Fold.element && event.inputType.startsWith('delete') && Caret.range?.collapsed) {
     const selection = getSelection(), caret = Caret.range.cloneRange();
     const neighbour = event.inputType.endsWith('Forward') ? 'nextElementSibling' : 'previousElementSibling';

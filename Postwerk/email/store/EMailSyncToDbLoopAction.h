@@ -119,8 +119,9 @@ public:
     // `done` always runs, on any thread, and tells whether the content is in the attachment store.
     virtual void ASyncAttachmentSaved(int mailId, const std::string& key, text_t content, result_t done) = 0;
     virtual void AsyncUpdateAttachment(const std::string& key, bool isInline) = 0;
-    // The content ids that the mail's text refers to.
-    virtual void AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds) = 0;
+    // The content ids that the mail's text refers to, and which of them stay files all the same.
+    virtual void AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds,
+                                           const std::set<std::string>& fileIds = {}) = 0;
     virtual void ASyncAddCloudAttachment(int mailId, const cloud_file_t& file) = 0;
 
     // ---- Drafts. These overtake waiting mail, but not one another. `done` runs exactly once: with true

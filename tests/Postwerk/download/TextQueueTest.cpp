@@ -5,6 +5,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
@@ -25,6 +26,7 @@ using testing::AllOf;
 using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::Not;
 using ZQ::Testing::WaitFor;
 
@@ -127,7 +129,29 @@ TEST(TextQueue, ATextBehindAPictureIsQuotedAndFoundWithTheFirst) {
     EXPECT_THAT(CEMailEditContent::GetQuotableText(*MailOf(me, id)),
                 ContainsRegex("the first.*<img.*a giräffe"));
     EXPECT_EQ(FindInIndex(me, "giräffe"), id);
-    EXPECT_EQ(MailOf(me, id)->GetAttachmentCount(), 0);
+}
+
+// A phone's photos couldn't be saved together when it had written its line below them.
+TEST(TextQueue, APhotoBetweenTextsIsAFileTooUnlikeAPagesLogo) {
+    SyncedAccount me(SharedServer(), "photos@example.org",
+                     {kPhotoBetweenTexts,
+                      SimpleMail("logo",
+                                 "--b\r\nContent-Type: text/html\r\n\r\n<img src=\"cid:logo@x\">\r\n"
+                                 "--b\r\nContent-Type: image/png\r\nContent-Disposition: inline\r\n"
+                                 "Content-ID: <logo@x>\r\n\r\nPNG\r\n"
+                                 "--b\r\nContent-Type: text/plain\r\n\r\nfrom a list\r\n--b--",
+                                 "MIME-Version: 1.0\r\nContent-Type: multipart/mixed; boundary=b\r\n")});
+    for (const auto& [name, count] : {std::pair("photo", 1), {"logo", 0}}) {
+        const int id = me.MailId(name);
+        EXPECT_THAT(WaitForText(me, id), HasSubstr("<img")) << name;
+        const auto mail = MailOf(me, id);
+        email_part_list_t files;
+        mail->GetAttachmentPartList(files);
+        EXPECT_EQ(std::ssize(files), count) << name;
+        EXPECT_EQ(mail->GetAttachmentCount(), count) << name;
+        EXPECT_THAT(CarriedFiles(*mail), IsEmpty()) << name; // a forward has it in its text
+    }
+    EXPECT_EQ(me.Services().EMailDatabaseManager()->QueryPartListForShow(10, {}).size(), 1);
 }
 
 TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {

@@ -637,7 +637,7 @@ TEST(ServerMail, TextsAroundAPictureAreReadInTheirPlaces) {
         EXPECT_TRUE(pane.page.Becomes("frames()[0].images[0]?.naturalWidth", "40"));
         EXPECT_EQ(pane.page.Eval("frames()[0].images[0]?.compareDocumentPosition(frames()[0].links[0])"),
                   "4");
-        EXPECT_EQ(pane.page.Eval("$$('.file').length"), "0");
+        EXPECT_EQ(pane.page.Eval("$$('.file').length"), "1"); // to be saved with others
         pane.page.SavePictures("photo_" + subject);
     }
 }

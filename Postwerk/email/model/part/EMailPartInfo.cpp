@@ -75,7 +75,7 @@ int CEMailAttachmentPartInfo::GetBeanType() const {
 }
 
 bool CEMailAttachmentPartInfo::IsAttachmentPart() const {
-    if (IsInline() || IsCalendar())
+    if (m_row->m_inline == kInText || IsCalendar())
         return false;
     return GetBeanType() == kCloudPart || GetLength() > 0 ||
            !AsciiText::Lower(m_row->m_mimeType).starts_with("multipart/");

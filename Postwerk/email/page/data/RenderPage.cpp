@@ -190,7 +190,7 @@ void CBaseRenderPage::NotifyAttachChange(int mailId, const std::string& partId) 
     if (part->IsInline() || part->IsImagePart())
         _Push("cidImageDownloaded(" +
               AsScriptText(Json::object{{"cid", part->GetLocalPath()}, {"emailId", mailId}}) + ")");
-    if (!part->IsInline())
+    if (part->IsAttachmentPart())
         _Push("attachmentDownloaded(" + MailJson::ConvertAttachment(*part).dump() + ")");
 }
 

@@ -21,8 +21,8 @@ public:
     int m_encoding = 0;
     std::string m_charset;
     std::string m_contentId; // the header of that name
-    int m_inline = 0;
-    int contentid = 0; // the mail
+    int m_inline = 0;        // a value of inline_t
+    int contentid = 0;       // the mail
 };
 
 // A mail's text. It has no hooks, so the database gives it no context.
@@ -32,6 +32,12 @@ public:
     void TableMetaInfo(ZQ::ORM::IColumnVisitor& visitor);
 
     std::string m_text;
+};
+
+enum inline_t : int {
+    kNotInText = 0,
+    kInText = 1,
+    kFileInText = 2 // a photo that stands between two texts, and is listed as a file too
 };
 
 // The values of CEMailAttachmentPartBean::beantype.

@@ -127,7 +127,7 @@ BeanPointerT<Part> CEMailDatabaseManager::CreateAttachmentPart(const Part& part)
 }
 
 int CEMailDatabaseManager::GetNotInlineAttachmentCount(int mailId) {
-    return Count(m_database, "from emailAttachmentPartBean_t where contentid={mail} and m_inline=0", mailId);
+    return Count(m_database, "from emailAttachmentPartBean_t where contentid={mail} and m_inline<>1", mailId);
 }
 
 } // namespace Varnu::PluginNS::EMailNS

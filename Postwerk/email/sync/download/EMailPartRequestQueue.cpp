@@ -40,7 +40,8 @@ struct PartRequestItem_t {
     // What comes by itself is not told of, which would move what is being read.
     void Join(int other) {
         priority = std::min(priority, other);
-        if (priority <= CEMailPartRequestQueue::kUserPriority && !isInvitation && row.m_inline != 1)
+        if (priority <= CEMailPartRequestQueue::kUserPriority && !isInvitation &&
+            row.m_inline != EMailNS::kInText)
             display.Show();
     }
 };

@@ -107,16 +107,16 @@ bool MayShowElsewhere(const std::string& html) {
     return lower.find("style") != lower.npos || HasTagThatMayDraw(lower);
 }
 
-void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row, bool isHtml,
-               const text_t& text) {
+void StoreText(CApplicationResource& services, const EMailNS::CEMailContentPartBean& row,
+               const CJoinedText& joined, const text_t& text) {
     const int mailId = row.contentid;
     const auto plain = boost::make_shared<std::string>();
     text_t summary;
     std::set<std::string> contentIds;
     std::string cloudFiles;
-    EMailTextContentHandler::Process(isHtml, mailId, text, *plain, summary, contentIds, cloudFiles);
+    EMailTextContentHandler::Process(joined.IsHtml(), mailId, text, *plain, summary, contentIds, cloudFiles);
     const auto writer = services.EMailSyncToDbLoop();
-    writer->AsyncAttachmentInlineInfo(mailId, contentIds);
+    writer->AsyncAttachmentInlineInfo(mailId, contentIds, joined.GetAddedPictures());
     std::vector<IEMailCloudFormat::record_t> files;
     IEMailCloudFormat::LoadList(files, cloudFiles);
     for (const auto& file : files)
@@ -362,7 +362,7 @@ private:
         const auto whole = boost::make_shared<std::string>(request->text.Get());
         if (whole->empty()) // it would count as one that is still to come
             *whole = " ";
-        StoreText(*services, row, request->text.IsHtml(), whole);
+        StoreText(*services, row, request->text, whole);
     }
 
     void __RunNextTask(int code, const CRequestItemInfo& request) {

@@ -56,8 +56,10 @@ void CJoinedText::AddText(const std::string& mimeType, const std::string& text) 
 }
 
 void CJoinedText::AddPicture(const std::string& contentId) {
-    if (m_shown.insert(contentId).second)
-        m_pieces.push_back({"<img src=\"cid:" + CWebURLEncoder::Encode(contentId) + "\">", true});
+    if (!m_shown.insert(contentId).second)
+        return;
+    m_pieces.push_back({"<img src=\"cid:" + CWebURLEncoder::Encode(contentId) + "\">", true});
+    m_added.insert(contentId);
 }
 
 // Of a long text only the beginning may be shown. As pages, those that others have written below it are, too.

@@ -15,6 +15,8 @@ public:
     // As long as there is nothing else, plain text stays so.
     bool IsHtml() const;
     std::string Get() const;
+    // The content ids of the pictures that no text shows by itself.
+    const std::set<std::string>& GetAddedPictures() const { return m_added; }
 
 private:
     struct piece_t {
@@ -22,7 +24,7 @@ private:
         bool isHtml;
     };
     std::vector<piece_t> m_pieces;
-    std::set<std::string> m_shown; // content ids
+    std::set<std::string> m_shown, m_added; // content ids
 };
 
 } // namespace Varnu::PluginNS

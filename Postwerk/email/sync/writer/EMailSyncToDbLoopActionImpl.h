@@ -60,7 +60,8 @@ public:
     void ASyncFindMissingTexts(std::function<void(const id_list_t&)> done) override;
     void ASyncAttachmentSaved(int mailId, const std::string& key, text_t content, result_t done) override;
     void AsyncUpdateAttachment(const std::string& key, bool isInline) override;
-    void AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds) override;
+    void AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds,
+                                   const std::set<std::string>& fileIds) override;
     void ASyncAddCloudAttachment(int mailId, const cloud_file_t& file) override;
 
     void AsyncSaveDraft(const EMailNS::CEMailDraftBean& draft,

@@ -31,17 +31,16 @@ std::string FileNameOf(const CEMailAttachmentPartBean& part) {
     return name.find('.') == name.npos ? name + MimeUtils::GetExtByMime(part.m_mimeType) : name;
 }
 
-void SetInline(BeanPointerT<CEMailAttachmentPartBean>& part, bool isInline) {
-    if ((part->m_inline != 0) == isInline)
-        return;
-    part->m_inline = isInline;
-    part.Update();
+void SetInline(BeanPointerT<CEMailAttachmentPartBean>& part, int value) {
+    if (std::exchange(part->m_inline, value) != value)
+        part.Update();
 }
 
 void RecountAttachments(BeanPointerT<CEMailContentBean>& mail,
                         const BeanListT<CEMailAttachmentPartBean>& parts) {
-    const int count = static_cast<int>(std::ranges::count_if(
-        parts, [](const auto& part) { return part->beantype != kCalendarPart && !part->m_inline; }));
+    const int count = static_cast<int>(std::ranges::count_if(parts, [](const auto& part) {
+        return part->beantype != kCalendarPart && part->m_inline != kInText;
+    }));
     if (std::exchange(mail->attach_count, count) != count)
         mail.Update();
 }
@@ -101,7 +100,8 @@ void Writer::AsyncUpdateAttachment(const std::string& key, bool isInline) {
     });
 }
 
-void Writer::AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds) {
+void Writer::AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& inlineIds,
+                                       const std::set<std::string>& fileIds) {
     __SafePost([=](write_task_t& task) {
         auto mail = task.Database().GetEMailContent(mailId);
         if (!mail.IsValid())
@@ -109,9 +109,13 @@ void Writer::AsyncAttachmentInlineInfo(int mailId, const std::set<std::string>& 
         auto parts = task.Database().QueryEMailPartList(mailId);
         // A text can name any file as one of its pictures, where nobody would see it.
         for (auto& part : parts) {
-            if (part->beantype == kAttachmentPart || part->beantype == kCloudPart)
-                SetInline(part, inlineIds.contains(part->m_contentId) &&
-                                    MimeUtils::IsPicture(FileNameOf(*part.GetBean()), part->m_mimeType));
+            if (part->beantype != kAttachmentPart && part->beantype != kCloudPart)
+                continue;
+            const bool isInText = inlineIds.contains(part->m_contentId) &&
+                                  MimeUtils::IsPicture(FileNameOf(*part.GetBean()), part->m_mimeType);
+            SetInline(part, !isInText                             ? kNotInText
+                            : fileIds.contains(part->m_contentId) ? kFileInText
+                                                                  : kInText);
         }
         RecountAttachments(mail, parts);
     });

@@ -140,6 +140,7 @@ export class MailFrame {
             this.element.contentWindow.addEventListener('scroll', () => this.#drawMarks(), true); // also of a table
         this.#root.addEventListener('keydown', event => turnPage(event, this.isEndless ? this.element.contentWindow : window));
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
+        this.#root.addEventListener('dragstart', event => this.#dragPicture(event));
         watchCopying(this.element, this.#body, this.#styles);
         this.#root.addEventListener('load', ({target}) => {
             if (isHeavy)
@@ -335,5 +336,14 @@ export class MailFrame {
     #openPicture(picture) {
         if (picture.localName === 'img' && !picture.closest('a[href]'))
             command('openImg', {src: picture.src.replace(/#.*/, '')});
+    }
+
+    // The engine would name the file after the picture's address.
+    #dragPicture(event) {
+        const picture = event.target, isMarked = () => this.element.contentWindow.getSelection().containsNode(picture);
+        if (picture.localName !== 'img' || !picture.src.startsWith('cid:') || picture.closest('a[href]') || isMarked())
+            return;
+        event.preventDefault();
+        command('dragImg', {src: picture.src.replace(/#.*/, '')});
     }
 }

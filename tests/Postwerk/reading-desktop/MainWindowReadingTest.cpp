@@ -1,5 +1,6 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/DllUtils.h"
+#include "DllUIWrapper/helper/cipher/Base64.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
@@ -298,7 +299,7 @@ TEST_F(Reading, PrintsAWideTableAsWideAsThePaperThatIsTurned) {
     window->Close(1);
 }
 
-TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {
+TEST_F(Reading, AFileAndAPictureAreDraggedOutAsTheyWereSent) {
     struct Target : CBaseMiniComImplT<Target, IDragDropCallback> {
         bool OnDragOver(IDragDropParam* dragged) override { return dragged->HasFiles(); }
         bool OnDrop(IDragDropParam* dragged) override {
@@ -311,32 +312,47 @@ TEST_F(Reading, AnAttachmentIsDraggedOutAsItWasSent) {
     };
     const std::string bytes = "first line\r\nLatin-1 \xE9\xFF\r\nlast line";
     Put({.subject = "File", .files = {{"../Plan.bin", "application/octet-stream", bytes}}});
+    const std::string picture = "R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
+    Server().Put(user, "INBOX",
+                 "Subject: Photo\nMIME-Version: 1.0\nContent-Type: multipart/related; boundary=b\n\n"
+                 "--b\nContent-Type: text/html\n\n<img src=\"cid:photo@x\" width=90 height=90>\n"
+                 "--b\nContent-Type: image/gif; name=Beach.gif\nContent-ID: <photo@x>\n"
+                 "Content-Transfer-Encoding: base64\n\n" +
+                     picture + "\n--b--\n",
+                 "", std::time(nullptr));
     SignIn();
-    Open("File");
     const CMiniComPointerT<Target> target = new Target;
     Control("email_list")->SetDropTarget(target.Get());
 
     const auto onScreen = [window = form->GetNativeWindow()->GetRect()](int x, int y) {
         return std::to_string(window.x + x) + ' ' + std::to_string(window.y + y);
     };
-    const auto tile = page.PlaceOf("$('.file .kind')");
     const auto aim = Control("email_list")->GetRect();
-    // The first drag may find the file still on the server, and on a loaded machine a drop is sometimes
-    // missed.
-    for (int attempt = 0; attempt < 8 && target->files.empty(); ++attempt) {
-        std::filesystem::remove("dropped");
-        s_desktop.Start({"sh", "-c",
-                         "xdotool mousemove " + onScreen(tile.x, tile.y) +
-                             " sleep 0.2 mousedown 1;"
-                             "for i in 1 2 3 4 5 6; do xdotool mousemove_relative 5 0 sleep 0.1; done;"
-                             "for i in 1 2 3 4 5 6; do xdotool mousemove " +
-                             onScreen(aim.x + 40, aim.y + 200) +
-                             " sleep 0.1 mousemove_relative 1 1; done; xdotool mouseup 1; touch dropped"});
-        WaitFor([] { return std::filesystem::exists("dropped"); });
-        WaitFor([&] { return !target->files.empty(); }, 2'000);
+    const std::tuple<const char*, const char*, const wchar_t*, std::string> sources[] = {
+        {"File", "$('.file .kind')", L"/Plan.bin", bytes},
+        {"Photo", "frames()[0].querySelector('img')", L"/Beach.gif", DecodeBase64(picture)}};
+    for (const auto& [subject, element, name, content] : sources) {
+        Open(subject);
+        target->files.clear();
+        const auto source = page.PlaceOf(element);
+        // The first drag may find the file still on the server, and on a loaded machine a drop is sometimes
+        // missed.
+        for (int attempt = 0; attempt < 8 && target->files.empty(); ++attempt) {
+            std::filesystem::remove("dropped");
+            s_desktop.Start(
+                {"sh", "-c",
+                 "xdotool mousemove " + onScreen(source.x, source.y) +
+                     " sleep 0.2 mousedown 1;"
+                     "for i in 1 2 3 4 5 6; do xdotool mousemove_relative 5 0 sleep 0.1; done;"
+                     "for i in 1 2 3 4 5 6; do xdotool mousemove " +
+                     onScreen(aim.x + 40, aim.y + 200) +
+                     " sleep 0.1 mousemove_relative 1 1; done; xdotool mouseup 1; touch dropped"});
+            WaitFor([] { return std::filesystem::exists("dropped"); });
+            WaitFor([&] { return !target->files.empty(); }, 2'000);
+        }
+        ASSERT_THAT(target->files, ElementsAre(EndsWith(name)));
+        EXPECT_TRUE(FileContentHelper::Load(target->files[0]) == content);
     }
-    ASSERT_THAT(target->files, ElementsAre(EndsWith(L"/Plan.bin")));
-    EXPECT_TRUE(FileContentHelper::Load(target->files[0]) == bytes);
 }
 
 } // namespace

@@ -111,6 +111,12 @@ boost::shared_ptr<CEMailAttachmentPartInfo> FindPicture(CEMailContext& context, 
                : nullptr;
 }
 
+// The person sees a picture and not its name, so no name may make the desktop open it as something else.
+bool HasPictureName(const CEMailAttachmentPartInfo& part) {
+    const std::string type = MimeUtils::GetMimeType("." + part.GetExt());
+    return type.starts_with("image/") && !type.ends_with("+xml");
+}
+
 } // namespace
 
 void Drag(const boost::shared_ptr<CEMailContext>& context, CChromeView& view, const std::string& keys) {
@@ -132,7 +138,6 @@ void Copy(CEMailContext& context, const std::string& keys) {
     clipboard->SetExchangeData(data.Get());
 }
 
-// The person sees a picture and not its name, so no name may make the desktop open it as something else.
 void OpenPicture(CEMailContext& context, const std::string& url) {
     if (boost::istarts_with(url, "data:")) // it stands within the text
         return LoopNS::CDbLoop::GetInstance()->Check().Post([url] {
@@ -144,11 +149,14 @@ void OpenPicture(CEMailContext& context, const std::string& url) {
     const auto part = FindPicture(context, url);
     if (!part)
         return;
-    const std::string type = MimeUtils::GetMimeType("." + part->GetExt());
-    const bool isPlainPicture = type.starts_with("image/") && !type.ends_with("+xml");
     context.AppRes()->EMailAttachmentMonitor()->OpenByLocalPath(
         part->GetLocalPath(),
-        isPlainPicture ? CCodecConvertHelper::Utf8ToUnicode(part->GetFileName()) : L"picture.png");
+        HasPictureName(*part) ? CCodecConvertHelper::Utf8ToUnicode(part->GetFileName()) : L"picture.png");
+}
+
+void DragPicture(const boost::shared_ptr<CEMailContext>& context, CChromeView& view, const std::string& url) {
+    if (const auto part = FindPicture(*context, url); part && HasPictureName(*part))
+        Drag(context, view, part->GetPrimaryKey());
 }
 
 void SavePicture(CEMailContext& context, const std::string& url) {

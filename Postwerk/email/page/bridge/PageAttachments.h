@@ -20,7 +20,8 @@ namespace PageAttachments {
 void Drag(const boost::shared_ptr<CEMailContext>& context, CChromeView& view, const std::string& keys);
 void Copy(CEMailContext& context, const std::string& keys);
 
-// Both do nothing unless the address begins with "cid:".
+// These do nothing unless the address begins with "cid:".
+void DragPicture(const boost::shared_ptr<CEMailContext>& context, CChromeView& view, const std::string& url);
 void OpenPicture(CEMailContext& context, const std::string& url);
 void SavePicture(CEMailContext& context, const std::string& url);
 

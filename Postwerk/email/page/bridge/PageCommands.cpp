@@ -77,6 +77,11 @@ void DragAttachments(const command_t& command) {
         PageAttachments::Drag(command.context, *view, command.Text("ids"));
 }
 
+void DragPicture(const command_t& command) {
+    if (const auto view = command.view.lock())
+        PageAttachments::DragPicture(command.context, *view, command.Text("src"));
+}
+
 // The cross on a folder's label.
 void MoveToTrash(const command_t& command) {
     const auto folder =
@@ -132,6 +137,7 @@ const std::map<std::string_view, void (*)(Command)> kCommands{
     {"download", [](Command c) { c.Call(&Actions::popupForAttachments, c.Text("id"), c.Text("type")); }},
     {"emailreply", ReplyToAll},
     {"dragattachment", DragAttachments},
+    {"dragImg", DragPicture},
     {"movetotrash", MoveToTrash},
     {"indexchange", [](Command) { CChromeView::g_blank = true; }},
     {"copyattachment", [](Command c) { PageAttachments::Copy(*c.context, c.Text("ids")); }},

@@ -176,6 +176,12 @@ std::string WithoutWideBlanks(const std::string& line, int most) {
     return Utf8(kept);
 }
 
+std::string WithoutMember(const std::string& name) {
+    constexpr std::string_view kVia = " via ";
+    const std::size_t via = name.rfind(kVia);
+    return via == name.npos ? name : name.substr(via + kVia.size());
+}
+
 std::string SmallName(const std::string& name) {
     static const locale_t allLetters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     if (IsAscii(name) || !allLetters)

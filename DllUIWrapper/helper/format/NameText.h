@@ -24,6 +24,9 @@ std::string PlainName(const std::string& name);
 // words of a stranger's line would be out of sight.
 std::string WithoutWideBlanks(const std::string& line, int most);
 
+// "Pets" of "'Ann Lee' via Pets", as a list calls its own address when she writes there.
+std::string WithoutMember(const std::string& name);
+
 // In small letters, of whatever alphabet.
 std::string SmallName(const std::string& name);
 // What people see of a name: where it is the same, they take one for the other, as "AIice" for "Alice".

@@ -56,12 +56,7 @@ std::string HtmlToText(std::string html) {
         boost::replace_all(html, "\n", "<br>");
     boost::replace_all(html, "<http", "&lt;http"); // as Outlook writes an address behind its words
     TellAddresses(html);
-    std::string text, cloudFiles;
-    boost::shared_ptr<std::string> summary;
-    std::set<std::string> contentIds;
-    EMailTextContentHandler::Process(true, 0, boost::make_shared<std::string>(html), text, summary,
-                                     contentIds, cloudFiles);
-    return text;
+    return EMailTextContentHandler::WordsOfHtml(html).all;
 }
 
 // Google's calendar adds a section between two such lines: how to join, where to learn more, and that nobody

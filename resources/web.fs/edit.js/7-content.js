@@ -253,7 +253,7 @@ function frameLines(root, blocks, isMeant) {
 }
 
 // What a stranger's mail hides, and where its links lead, would go out as the person's own words.
-function leaveOutUnseen(copy) {
+function makeLetterHonest(copy) {
   const letter = body.querySelector(`.${STRANGERS_MAIL}`);
   if (!letter?.offsetWidth)
     return;
@@ -280,7 +280,7 @@ function forSending() {
   const { fontFamily, fontSize } = getComputedStyle(body);
   Object.assign(mail.style, { fontFamily, fontSize, lineHeight: LINE_HEIGHT, overflowWrap: 'break-word' });
   mail.append(...workshop.importNode(body, true).childNodes);
-  leaveOutUnseen(mail);
+  makeLetterHonest(mail);
   mail.querySelectorAll(`script, meta, title, link, base, iframe, object, embed, .${AWAITED}`).forEach(element => element.remove());
   if (qzt_cloudfile.records.length) {
     const quote = mail.querySelector(`.${FOLD}, blockquote[type=cite]`);

@@ -132,12 +132,8 @@ void AddPeople(CCalNode& event, IEMailAccountManager& account, CEMailDraftItemIn
 }
 
 std::string PlainTextOf(const CEMailDraftItemInfo& draft) {
-    std::string plain, cloudFiles;
-    boost::shared_ptr<std::string> unquoted;
-    std::set<std::string> pictures;
-    EMailTextContentHandler::Process(true, 0, boost::make_shared<std::string>(draft.GetSendingContent()),
-                                     plain, unquoted, pictures, cloudFiles);
-    return unquoted && !unquoted->empty() ? *unquoted : plain;
+    const auto words = EMailTextContentHandler::WordsOfHtml(draft.GetSendingContent());
+    return words.unquoted.empty() ? words.all : words.unquoted;
 }
 
 std::optional<ICNS::described_zone_t> FindOwnZone(moment_t start) {

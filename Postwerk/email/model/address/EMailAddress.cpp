@@ -30,12 +30,8 @@ const std::string& CEMailAddress::GetEMail() const {
     return m_row->m_address;
 }
 
-// A list calls its own address "'Ann Lee' via Pets" when she writes there.
 std::string CEMailAddress::GetName() const {
-    constexpr std::string_view kVia = " via ";
-    const std::string& name = m_row->m_name;
-    const std::size_t via = name.rfind(kVia);
-    return via == name.npos ? name : name.substr(via + kVia.size());
+    return WithoutMember(m_row->m_name);
 }
 
 std::string CEMailAddress::GetMemo() const {

@@ -212,9 +212,8 @@ std::set<std::string> IEMailAddressManager::__GetNamesOfFriend(int id) {
     if (!known)
         return {};
     std::set<std::string> names{known->GetDisplayName()};
-    const std::string* const written = __FindWrittenName(known->GetEMail());
-    if (written && written->find(" via ") == written->npos) // "Ann Lee via Pets" is none of her addresses
-        names.insert(*written);
+    if (const std::string* const written = __FindWrittenName(known->GetEMail()))
+        names.insert(WithoutMember(*written));
     return names;
 }
 

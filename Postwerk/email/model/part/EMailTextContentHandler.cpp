@@ -45,6 +45,14 @@ bool EMailTextContentHandler::Process(bool isHtml, int mailId, const boost::shar
     return true;
 }
 
+EMailTextContentHandler::words_t EMailTextContentHandler::WordsOfHtml(const std::string& html) {
+    std::string all, cloudFiles;
+    boost::shared_ptr<std::string> unquoted;
+    std::set<std::string> contentIds;
+    Process(true, 0, boost::make_shared<std::string>(html), all, unquoted, contentIds, cloudFiles);
+    return {all, *unquoted};
+}
+
 bool TextToHtml(std::string& text) {
     std::string html;
     for (std::size_t start = 0; start <= text.size();) {

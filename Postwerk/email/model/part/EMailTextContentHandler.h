@@ -15,6 +15,12 @@ public:
     static bool Process(bool isHtml, int mailId, const boost::shared_ptr<std::string>& text,
                         std::string& plain, boost::shared_ptr<std::string>& summary,
                         std::set<std::string>& contentIds, std::string& cloudFiles);
+
+    struct words_t {
+        std::string all;
+        std::string unquoted; // empty where all are quoted
+    };
+    static words_t WordsOfHtml(const std::string& html);
 };
 
 // Escapes a plain text and joins its lines with <br>. Always true.

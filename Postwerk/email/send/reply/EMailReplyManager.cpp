@@ -15,6 +15,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/FindMail.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendReports.h"
@@ -157,19 +158,10 @@ draft_type_t TypeOfAnswer(const CEMailDraftItemInfo& answer) {
     return ReplyUtils::AnswersIndividual(answer.GetRefList()) ? draft_type_individually : draft_type_normal;
 }
 
-// Of what the page has made of the letters that were typed.
-std::string PlainTextOf(std::string typed) {
-    constexpr std::pair<const char*, const char*> kWritten[] = {
-        {"<br>", "\n"}, {"&nbsp;", " "}, {"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "\""}, {"&amp;", "&"}};
-    for (const auto& [html, text] : kWritten)
-        boost::replace_all(typed, html, text);
-    return typed;
-}
-
 // Puts it into the list of drafts.
 void List(CEMailDraftItemInfo& draft, draft_type_t type) {
     const std::string body = draft.GetBody();
-    draft.SetBody(body, PlainTextOf(std::string(ReplyUtils::TypedInto(body))));
+    draft.SetBody(body, EMailTextContentHandler::WordsOfHtml(std::string(ReplyUtils::TypedInto(body))).all);
     draft.SetCreateTime(TimeHelper::Now());
     draft.SetDraftType(type);
     draft.SetState(send_state_saved);

@@ -311,7 +311,8 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         {"Ben Sample", "benefits@shop.example", true},
         {"Order Desk", "order@shop.example", false},
         {"J\u00f6rg Lee", "joerg.m.lee70@work.example", false},
-        {"Cleo Demo", "cleo@home.example", false},
+        {"Cleo Demo", "cleo@home.example", true}, // also a shop has its Cleo
+        {"Cleo", "cleo@home.example", false},
         {"Cleo Demo", "cdemo@work.example", false},
         {"Cleo Demo", "cleo@example.org", false},
     };

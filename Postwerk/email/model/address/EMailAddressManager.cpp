@@ -90,7 +90,7 @@ bool IsCutOff(const std::string& name) {
 }
 
 // Whether somebody of that name could have chosen the user name: "alee" and "ann.m.lee70" are Ann Lee, but
-// "planning" isn't.
+// "planning" isn't, and "ann" is anybody's.
 bool IsMadeOf(std::string user, const std::string& name) {
     constexpr std::size_t kLeastLetters = 3;
     const auto wordsOf = [](const std::string& text) {
@@ -103,19 +103,24 @@ bool IsMadeOf(std::string user, const std::string& name) {
     std::ranges::sort(names, std::greater(), &std::string::size);
     std::ranges::replace_if(user, boost::is_digit(std::locale::classic()), ' ');
     bool hasName = false;
+    std::set<std::string> found;
     for (std::string part : wordsOf(user)) {
-        if (part.size() == 1) // a further name's
-            continue;
         for (const std::string& one : names)
             if (one.size() >= kLeastLetters && part.find(one) != part.npos) {
                 hasName = true;
+                found.insert(one);
                 boost::replace_all(part, one, " ");
             }
-        for (const std::string& rest : WordsOf(part))
-            if (std::ranges::none_of(names, [&](const auto& one) { return one.starts_with(rest); }))
+        for (const std::string& rest : WordsOf(part)) {
+            const auto begun =
+                std::ranges::find_if(names, [&](const auto& one) { return one.starts_with(rest); });
+            if (begun != names.end())
+                found.insert(*begun);
+            else if (part.size() > 1) // or it's a further name's
                 return false;
+        }
     }
-    return hasName;
+    return hasName && found.size() >= std::min<std::size_t>(2, names.size());
 }
 
 bool ContainsName(const std::string& word, const std::string& name) {

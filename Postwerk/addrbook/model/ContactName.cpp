@@ -179,11 +179,20 @@ bool IsOwnName(const boost::shared_ptr<CEMailContext>& context, const std::strin
            index->IsWrittenToAs(name, address);
 }
 
+static bool IsInBook(const boost::shared_ptr<CEMailContext>& context, const std::string& address) {
+    const auto book = CAddrBookContext::Of(context);
+    return book && book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address);
+}
+
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address) {
     const auto services = context ? context->AppRes() : nullptr;
-    const auto book = services ? CAddrBookContext::Of(context) : nullptr;
-    return services && !(book && book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address)) &&
-           !services->EMailAddressManager()->IsWrittenTo(address);
+    return services && !IsInBook(context, address) && !services->EMailAddressManager()->IsWrittenTo(address);
+}
+
+bool IsFriend(const boost::shared_ptr<CEMailContext>& context, const std::string& address) {
+    const auto services = context ? context->AppRes() : nullptr;
+    return services &&
+           (IsInBook(context, address) || services->EMailAddressManager()->GetWriting(address).begun != 0);
 }
 
 std::string EndInSight(const std::string& address, std::size_t room) {

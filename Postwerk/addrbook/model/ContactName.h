@@ -33,6 +33,8 @@ bool IsOwnName(const boost::shared_ptr<CEMailContext>& context, const std::strin
                const std::string& address);
 // Whether the person neither has the address in the book nor has written there. UI thread.
 bool IsStranger(const boost::shared_ptr<CEMailContext>& context, const std::string& address);
+// Whether the person has it in the book or has written there unasked. Anybody may get an answer. UI thread.
+bool IsFriend(const boost::shared_ptr<CEMailContext>& context, const std::string& address);
 constexpr std::size_t kRoomOfLine = 50; // letters that a reminder has in a line
 constexpr std::size_t kRoomOfCell = 32; // and a list of people
 // The end says whose an address is: one that begins with a friend's would pass for it where a line is cut.

@@ -150,7 +150,7 @@ bool CEMailMeetingInfo::IsOwn() const {
 bool CEMailMeetingInfo::MayBeForged() const {
     const std::string& inviter = GetInviter();
     return IsOwn() && (inviter == EMailNS::kSomebody ||
-                       (!inviter.empty() && inviter != GetOrganizer() && IsStranger(GetContext(), inviter)));
+                       (!inviter.empty() && inviter != GetOrganizer() && !IsFriend(GetContext(), inviter)));
 }
 
 bool CEMailMeetingInfo::HasAttachmet() const {

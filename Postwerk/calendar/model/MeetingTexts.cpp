@@ -130,10 +130,19 @@ bool IsInvitedByAnother(const CEMailMeetingInfo& meeting) {
            inviter != AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
 }
 
+static std::wstring Inviter(const CEMailMeetingInfo& meeting, std::size_t room) {
+    const std::string& inviter = meeting.GetInviter();
+    return inviter == EMailNS::kNoAddress  ? Text("unknown sender")
+           : inviter == EMailNS::kSomebody ? Wide(GetOwnAddress(*meeting.GetContext()))
+                                           : Wide(EndInSight(inviter, room));
+}
+
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const std::string& address = meeting.GetOrganizer();
-    if (address.empty())
-        return {};
+    if (address.empty()) { // as on a ticket
+        const std::wstring inviter = Inviter(meeting, kRoomOfLine);
+        return meeting.GetInviter() == EMailNS::kSomebody ? Text("not_in_sent", inviter) : inviter;
+    }
     const auto organizer = CModelServices(meeting).Addresses()->GetOrInsert(address);
     const std::string name =
         IsOwnName(meeting.GetContext(), organizer->GetName(), address) ? organizer->GetName() : "";
@@ -143,13 +152,8 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     }
     const bool isClear = !name.empty() && !NamesReader(name) && !HasNamesake(meeting, name, address);
     if (IsInvitedByAnother(meeting)) {
-        const std::string& inviter = meeting.GetInviter();
-        const auto shorten = [](const std::string& one) { return Wide(EndInSight(one, kRoomOfLine / 2)); };
-        const std::wstring sender = inviter == EMailNS::kNoAddress ? Text("unknown sender")
-                                    : inviter == EMailNS::kSomebody
-                                        ? Wide(GetOwnAddress(*meeting.GetContext()))
-                                        : shorten(inviter);
-        return (isClear ? Wide(name) : shorten(address)) + L" (" + sender + L")";
+        constexpr std::size_t kHalf = kRoomOfLine / 2;
+        return Wide(isClear ? name : EndInSight(address, kHalf)) + L" (" + Inviter(meeting, kHalf) + L")";
     }
     // The calendar shows it without its mail.
     return Wide(isClear ? NameWithOrigin(meeting.GetContext(), name, address) : EndInSight(address));

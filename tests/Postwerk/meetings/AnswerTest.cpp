@@ -2,6 +2,7 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
@@ -227,6 +228,30 @@ TEST_F(Answer, OfAStrangerNamesNoThousands) {
                          "ORGANIZER:mailto:bob@example.org\r\n" + attendees);
     const SyncedAccount bob(imap, "bob@example.org", {answer}, &smtp);
     EXPECT_LT(MeetingOf(bob)->GetMembers().size(), 1'100u);
+}
+
+// Whoever got an answer, as by a click on "Decline", could make a meeting the person's own.
+TEST_F(Answer, OfSomebodyWhoWasOnlyAnsweredMakesNoMeetingThePersons) {
+    imap.Put("bob@example.org", "Sent",
+             "From: bob@example.org\r\nTo: eve@evil.example\r\nSubject: Re: Win a car\r\nMessage-ID: "
+             "<no@example.org>\r\nIn-Reply-To: <car@evil.example>\r\n\r\nNo, thanks",
+             "S", 1'700'000'000);
+    std::string answer = Invitation("eve@evil.example");
+    boost::replace_all(answer, "METHOD:REQUEST", "METHOD:REPLY");
+    boost::replace_first(answer, "ORGANIZER:mailto:eve@evil.example", "ORGANIZER:mailto:bob@example.org");
+    const SyncedAccount bob(imap, "bob@example.org", {answer}, &smtp);
+    bob.Sync("Sent");
+    ASSERT_TRUE(MeetingOf(bob)->IsOwn());
+    EXPECT_TRUE(bob.Services().EMailAddressManager()->IsWrittenTo("eve@evil.example"));
+    EXPECT_TRUE(MeetingOf(bob)->MayBeForged());
+}
+
+// As a reminder shows it, too.
+TEST_F(Answer, WhoInvitesWithoutAnOrganizerIsNamed) {
+    std::string invitation = Invitation("eve@evil.example");
+    boost::erase_first(invitation, "ORGANIZER:mailto:eve@evil.example\r\n");
+    const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
+    EXPECT_EQ(MeetingTexts::Organizer(*MeetingOf(bob)), L"eve@evil.example");
 }
 
 // The calendar shows it without its mail.

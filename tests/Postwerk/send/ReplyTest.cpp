@@ -150,9 +150,9 @@ TEST_F(ReplyTest, AQuickReplyRepeatsNoMoreOfTheSendersNameThanIsShown) {
 TEST_F(ReplyTest, AQuickReplyCarriesNoPictureThatNobodyHasSeen) {
     imap.Save(me, "INBOX",
               "From: bob@example.org\r\nContent-Type: multipart/related; boundary=b\r\n\r\n"
-              "--b\r\nContent-Type: text/html\r\n\r\n<style>p{color:red}.none{background:url(cid:unseen@x)}"
+              "--b\r\nContent-Type: text/html\r\n\r\n<style>p{color:red}.none{background:url(cid:map)}"
               "</style><p>Why?</p><img src=\"cid:map%40x\">\r\n"
-              "--b\r\nContent-Type: image/png\r\nContent-ID: <unseen@x>\r\n\r\nGIF89a I resign\r\n"
+              "--b\r\nContent-Type: image/png\r\nContent-ID: <map>\r\n\r\nGIF89a I resign\r\n"
               "--b\r\nContent-Type: image/png\r\nContent-ID: <map@x>\r\n\r\nGIF89a my map\r\n--b--\r\n");
     const auto mail = Fetch();
     email_part_list_t parts;

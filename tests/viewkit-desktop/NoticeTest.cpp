@@ -44,6 +44,19 @@ TEST(Notice, LiesInFrontAndLeavesTheKeyboardWhereItIs) {
 }
 
 // The window manager would give it the keyboard: it came last.
+// It lies on the button that one presses after having read it.
+TEST(Notice, OfOneLineLetsClicksThrough) {
+    const TestWindow form(
+        R"(<window width="300" height="200"><button name="go" text="Go" weight="1"/></window>)");
+    form->MoveTo(100, 100);
+    int clicks = 0;
+    form["go"]->SetEvent(ZQ::UI::GuiEvent::Click, new FunctionEvent([&] { ++clicks; }));
+    TheDesktop().Activate(form.Get());
+    Services().GetDialogService()->Toast(L"Type your password.");
+    TheDesktop().Start({"sh", "-c", "sleep 0.3; xdotool mousemove 250 235 click 1"});
+    EXPECT_TRUE(WaitFor([&] { return clicks == 1; }));
+}
+
 TEST(Notice, NeverInheritsTheKeyboardOfAWindowThatCloses) {
     const TestWindow letter(R"(<window width="500" height="400"><edit name="text"/></window>)");
     const TestWindow notice(R"(<window width="200" height="100"><button text="OK"/></window>)", false);

@@ -138,6 +138,13 @@ private:
     const Details &m_before, &m_now;
 };
 
+// Newer cards write a day without its dashes.
+std::string WithDashes(std::string day) {
+    if (day.size() == 8 && boost::all(day, boost::is_digit(std::locale::classic())))
+        day.insert(6, "-").insert(4, "-");
+    return day;
+}
+
 } // namespace
 
 CContactCardText::CContactCardText(const CContactPerson& person) {
@@ -150,7 +157,7 @@ CContactCardText::CContactCardText(const CContactPerson& person) {
     details.nickName = value(Property::NICKNAME);
     if (const std::string gender = value(Property::GENDER).substr(0, 1); gender == "M" || gender == "F")
         details.gender = gender;
-    details.birthday = value(Property::BDAY);
+    details.birthday = WithDashes(value(Property::BDAY));
     details.title = value(Property::TITLE);
     details.note = value(Property::NOTE);
     details.emails = ReadRows(m_card, Property::EMAIL, kEmailTypes);

@@ -1,5 +1,6 @@
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
 
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/protocol/TextCodecWrapper.h"
 #include "platform/mailwire/record/DllJsonData.h"
@@ -96,6 +97,7 @@ std::string CEMailErrorInfoWrapper::GetErrorInfo() {
 }
 
 std::string CEMailErrorInfoWrapper::GetSmtpError() {
+    constexpr std::size_t kMostBytes = 2000; // of which people read the first ones
     if (IsNetworkError())
         return Guess(GetMessage());
     std::string lines;
@@ -103,13 +105,13 @@ std::string CEMailErrorInfoWrapper::GetSmtpError() {
     CMiniComPointerT<IDllList> items;
     if (!IsSuccess() && m_info && m_info->GetJsonData("lines", list.Receive()) &&
         list->GetList(items.Receive())) {
-        for (int i = 0; i < items->GetCount(); ++i) {
+        for (int i = 0; i < items->GetCount() && lines.size() < kMostBytes; ++i) {
             CMiniComPointerT<IDllJsonData> line;
             if (items->GetItem(i, line.ReceiveVoid()))
                 lines += line->GetString(nullptr);
         }
     }
-    return Guess(lines);
+    return StringFormatUtils::Shorten(Guess(lines), kMostBytes);
 }
 
 bool CEMailErrorInfoWrapper::IsLoginError() {

@@ -9,11 +9,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace Viewkit {
 namespace {
 
 constexpr double kEndless = 1e6; // pixels
+constexpr QChar kDots(0x2026);
 
 // The first half of a character from the planes of the emoji, or the request to show one as an emoji.
 bool MarksEmoji(QChar unit) {
@@ -106,7 +108,6 @@ int LineWidth(const QString& text, const QFont& font) {
 
 void PaintLine(QPainter& painter, const QRect& room, const QString& text, const QFont& font,
                Qt::Alignment alignment) {
-    constexpr QChar kDots(0x2026);
     if (text.isEmpty())
         return;
     const QString whole = OnOneLine(text);
@@ -124,9 +125,21 @@ void PaintLine(QPainter& painter, const QRect& room, const QString& text, const 
     line.draw(&painter, QPointF(room.x() + before, room.y() + Baseline(font, room.height()) - line.ascent()));
 }
 
+QString EndOfPath(const QString& text, const QFont& font, int width) {
+    if (!text.contains('/') || LineWidth(text, font) <= width)
+        return text;
+    const auto from = [&](qsizetype start) { return kDots + text.mid(start).trimmed(); };
+    const auto starts = std::views::iota(1, static_cast<int>(text.size()) + 1);
+    const auto start =
+        std::ranges::partition_point(starts, [&](int place) { return LineWidth(from(place), font) > width; });
+    return from(start == starts.end() ? text.size() : *start);
+}
+
 QString TipOf(const QString& text) {
     constexpr int kLine = 80; // letters. Qt breaks lines by itself, but also those that would have room
-    const QStringList lines = text.toHtmlEscaped().split('\n');
+    constexpr int kMostLetters = 2000; // more take seconds, and no screen has room for them
+    const QString shown = text.size() > kMostLetters ? text.left(kMostLetters) + kDots : text;
+    const QStringList lines = shown.toHtmlEscaped().split('\n');
     const bool isShort = std::ranges::all_of(lines, [](const QString& line) { return line.size() <= kLine; });
     return (isShort ? "<div style='white-space:pre'>" : "<div>") + lines.join("<br>") + "</div>";
 }

@@ -27,6 +27,9 @@ int LineWidth(const QString& text, const QFont& font);
 void PaintLine(QPainter& painter, const QRect& room, const QString& text, const QFont& font,
                Qt::Alignment alignment);
 
+// As much of a path's end as fits, behind dots. The beginnings of folders are alike. Other texts stay whole.
+QString EndOfPath(const QString& text, const QFont& font, int width);
+
 // The markup of a tip that shows this text.
 QString TipOf(const QString& text);
 

@@ -20,6 +20,7 @@ class TextWidget : public QFrame {
 public:
     QString text;
     bool wrap = false;
+    bool isPath = false;
     Qt::Alignment alignment = Qt::AlignLeft;
     CMiniComPointerT<ZQ::UI::INativeFont> ownFont;
     CMiniComPointerT<ZQ::UI::INativeColor> ownColor;
@@ -76,7 +77,8 @@ protected:
         QPainter painter(this);
         painter.setPen(ownColor ? ColorOf(*ownColor) : palette().color(foregroundRole()));
         if (!wrap)
-            return PaintLine(painter, room, text, Face(), alignment);
+            return PaintLine(painter, room, isPath ? EndOfPath(text, Face(), room.width()) : text, Face(),
+                             alignment);
         QTextLayout layout;
         const int height = LayOut(layout, room.width());
         layout.draw(&painter, room.topLeft() + QPoint(0, std::max(0, (room.height() - height) / 2)));
@@ -119,6 +121,8 @@ public:
     bool SetAttribute(const QString& name, const QString& value) override {
         if (name == "wrap")
             SetWrap(value == "yes");
+        else if (name == "path")
+            Shown().isPath = value == "yes";
         else if (name == "align")
             Shown().alignment = value == "center" ? Qt::AlignHCenter
                                 : value == "end"  ? Qt::AlignRight

@@ -5,6 +5,7 @@
 #include <QPointer>
 #include <QScreen>
 #include <QTimer>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -35,6 +36,9 @@ void ShowToast(const QString& whole) {
     const QRect around = front ? front->geometry() : QGuiApplication::primaryScreen()->availableGeometry();
     toast->move(around.center().x() - toast->width() / 2, around.bottom() - kAboveEdge - toast->height());
     toast->show();
+    // Qt tells it to X11 only when it changes. Otherwise the message takes the clicks on what lies behind it.
+    for (const bool isOn : {false, true})
+        toast->windowHandle()->setFlag(Qt::WindowTransparentForInput, isOn);
     // As long as people read. A byte is a Latin letter, and a third of a Chinese word.
     const int duration = std::max(3000, int(text.toUtf8().size()) * 80);
     QTimer::singleShot(duration, toast, &QWidget::close);

@@ -100,12 +100,14 @@ TEST_F(Contacts, ForeignCardsLoseNothingByBeingSavedUnchanged) {
         {L"Jörg", "VERSION:2.1\r\nFN;CHARSET=Windows-1252;ENCODING=QUOTED-PRINTABLE:J=F6rg\r\nEMAIL;INTERNET:"
                   "j@x.org\r\n"
                   "GENDER:Male\r\nADR;ENCODING=QUOTED-PRINTABLE:;;Main;To=\r\nwn;;1;Land\r\n"},
+        {L"Cal", "VERSION:4.0\r\nFN:Cal\r\nBDAY:19700101\r\nEMAIL:cal@x.org\r\n"},
     };
     for (const auto& [name, lines] : cards) {
         Import("BEGIN:VCARD\r\n" + lines + "END:VCARD\r\n");
         const auto person = book.persons->GetContactPersonList().back();
         const auto addresses = person->GetAddressList();
         Edit(name);
+        EXPECT_TRUE(name != L"Cal" || Opened("birthday_input")->GetText() == std::wstring(L"1970-01-01"));
         ZQ::Testing::Click(Opened("btn_save"));
         ASSERT_TRUE(Closed("family_name_input"));
         EXPECT_THAT(person->GetExtInfo(), HasSubstr("FN;:")) << "it was written anew";

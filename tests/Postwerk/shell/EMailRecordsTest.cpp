@@ -66,6 +66,10 @@ TEST(EMailErrorInfo, TellsLoginErrorsFromTheRest) {
     const auto smtp =
         CEMailErrorInfoWrapper::CreateByDll(MakeErrorCode(RefusedBySmtp(550, {"no", "such user"})).Get());
     EXPECT_EQ(smtp->GetSmtpError(), "no such user");
+    // Nothing else limits it, and the windows lay out all of it.
+    const auto endless = CEMailErrorInfoWrapper::CreateByDll(
+        MakeErrorCode(RefusedBySmtp(550, std::vector<std::string>(300, std::string(900, 'x')))).Get());
+    EXPECT_LT(endless->GetSmtpError().size(), 3000u);
     const auto local = CreateLocalEMailErrorInfo(1, "x");
     EXPECT_TRUE(local->IsNetworkError());
     EXPECT_EQ(local->What(), R"({"code": 1, "info": "x"})");

@@ -272,6 +272,13 @@ TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {
                 HasSubstr("pre-wrap\">a &amp; b<br>&lt;br&gt; c<"));
 }
 
+// Else its recipient reads the last word in front, and the full stop before it.
+TEST_F(ReplyTest, PlainTextFromTheRightIsQuotedSo) {
+    EXPECT_THAT(CEMailEditContent::GetQuotableText(
+                    *Receive("bob@example.org", "plain", "\r\n- \u05d9\u05d9\u05df (Merlot)")),
+                AllOf(testing::StartsWith("<div dir=\"rtl\""), HasSubstr("(Merlot)")));
+}
+
 // In a roster that was passed on, Friday's shift stood below Wednesday.
 TEST_F(ReplyTest, PlainTextWithColumnsIsQuotedInLettersOfOneWidth) {
     EXPECT_THAT(CEMailEditContent::GetQuotableText(

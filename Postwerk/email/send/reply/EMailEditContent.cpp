@@ -241,8 +241,14 @@ std::string CEMailEditContent::GetQuotableText(CEMailInfo& mail) {
         return OwnPlaceFor(text) + Shortened(text) + "</div>";
     // Plain text is stored escaped, with no other tag than that of a line's end.
     const bool isEscaped = boost::erase_all_copy(text, "<br>").find('<') == std::string::npos;
-    const std::string font = HasColumns(text) ? ";font-family:monospace;font-size:80%" : "";
-    return R"(<div style="white-space:pre-wrap)" + font + "\">" +
+    std::string style = "white-space:pre-wrap";
+    if (HasColumns(text))
+        style += ";font-family:monospace;font-size:80%";
+    // Here each line runs as its first letter does. Not all programs do that, but all know "dir".
+    const bool isFromRight = ReplyUtils::ReadsFromRight(text);
+    if (isFromRight)
+        style += ";unicode-bidi:plaintext";
+    return (isFromRight ? "<div dir=\"rtl\" style=\"" : "<div style=\"") + style + "\">" +
            Shortened(isEscaped ? text : HtmlTextHelper::Escape(text)) + "</div>";
 }
 

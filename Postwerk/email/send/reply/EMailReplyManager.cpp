@@ -29,8 +29,6 @@
 #include "platform/json11/Json.h"
 
 #include <boost/algorithm/string.hpp>
-#include <unicode/uchar.h>
-#include <unicode/utf8.h>
 
 #include <algorithm>
 #include <set>
@@ -109,20 +107,6 @@ draft_ptr NewDraft(const context_ptr& context, const std::string& html,
     return draft;
 }
 
-// By its first letter, as the editor does it (see edit.js/7-content.js).
-bool ReadsFromRight(std::string_view line) {
-    for (std::size_t at = 0; at < line.size();) {
-        UChar32 letter = 0;
-        U8_NEXT(line.data(), at, line.size(), letter);
-        if (letter == '&') // such as "&nbsp;"
-            at = std::min(line.find(';', at), line.size());
-        else if (u_isalpha(letter))
-            return u_charDirection(letter) == U_RIGHT_TO_LEFT ||
-                   u_charDirection(letter) == U_RIGHT_TO_LEFT_ARABIC;
-    }
-    return false;
-}
-
 // In the field each line runs as its first letter does. A recipient's program must be told.
 std::string WithDirections(std::string html) {
     constexpr std::string_view kLineEnd = "<br>";
@@ -133,7 +117,7 @@ std::string WithDirections(std::string html) {
     std::string lines;
     for (std::string_view rest = std::string_view(html).substr(start, size); !rest.empty();) {
         const std::string line(rest.substr(0, rest.find(kLineEnd)));
-        lines += ReadsFromRight(line) ? R"(<div dir="rtl">)" + line + "</div>" : line + "<br>";
+        lines += ReplyUtils::ReadsFromRight(line) ? R"(<div dir="rtl">)" + line + "</div>" : line + "<br>";
         rest.remove_prefix(line.size() + kLineEnd.size());
     }
     return html.replace(start, size, lines);

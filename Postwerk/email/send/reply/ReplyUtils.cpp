@@ -22,6 +22,7 @@
 
 #include <boost/algorithm/string.hpp>
 #include <unicode/uchar.h>
+#include <unicode/utf8.h>
 
 #include <algorithm>
 #include <set>
@@ -160,6 +161,19 @@ std::string TakePictures(const std::string& signature, draft_attachment_list_t& 
 }
 
 // It stands first, as text with nothing but line ends in it.
+bool ReadsFromRight(std::string_view html) {
+    for (std::size_t at = 0; at < html.size();) {
+        UChar32 letter = 0;
+        U8_NEXT(html.data(), at, html.size(), letter);
+        if (letter == '&' || letter == '<') // such as "&nbsp;"
+            at = std::min(html.find(letter == '&' ? ';' : '>', at), html.size());
+        else if (u_isalpha(letter))
+            return u_charDirection(letter) == U_RIGHT_TO_LEFT ||
+                   u_charDirection(letter) == U_RIGHT_TO_LEFT_ARABIC;
+    }
+    return false;
+}
+
 std::string_view TypedInto(std::string_view page) {
     constexpr std::string_view kStart = "<body><div>", kEnd = "<br></div>";
     const auto start = page.find(kStart);

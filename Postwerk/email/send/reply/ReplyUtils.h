@@ -32,6 +32,8 @@ bool AnswersIndividual(const std::string& references);
 std::string GreetAll(CEMailInfo& mail, std::string html);
 // The text that was typed into a quick reply, of the whole page that it became.
 std::string_view TypedInto(std::string_view page);
+// By its first letter, as the editor does it (see edit.js/7-content.js).
+bool ReadsFromRight(std::string_view html);
 // The sender of the answered mail may have called its other recipients anything. Of a long list, the person
 // sees only the first names.
 void DropNamesOutOfSight(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list);

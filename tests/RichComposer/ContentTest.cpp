@@ -7,6 +7,7 @@
 #include "tests/Postwerk/support/FullDisk.h"
 #include "tests/RichComposer/Crash.h"
 #include "tests/RichComposer/Editor.h"
+#include "tests/support/Patience.h"
 #include "tests/support/Repeat.h"
 
 namespace {
@@ -526,15 +527,40 @@ TEST_F(ContentTest, ALongQuoteIsShortenedInTime) {
     Value("body.lastChild.innerHTML = '<div>first</div>' + '<div>line</div>'.repeat(20000) + "
           "'<div>last</div>'");
     const std::string whole = Value("body.textContent");
-    for (const bool types : {false, true}) {
+    const std::tuple<std::function<void()>, const char*, int> ways[] = {
+        {[] { PressKey(KeyDelete); }, "Hifi", 1},
+        {[] { Type(L"nd"); }, "Hifind", 2},
+        {[] { PressKey(KeyReturn); }, "Hifi", 1},
+        {[this] { PasteHtml("nd"); }, "Hifind", 1}};
+    for (const auto& [shorten, left, steps] : ways) {
         Value("getSelection().setBaseAndExtent(body.lastChild.firstChild.firstChild, 2, body.lastChild, "
               "body.lastChild.childNodes.length)");
-        types ? Type(L"nd") : PressKey(KeyDelete);
+        shorten();
         ASSERT_TRUE(Becomes(Not(HasSubstr("last"))));
-        EXPECT_EQ(Value("body.textContent"), types ? "Hifind" : "Hifi");
-        for (int i = 0; i <= types; ++i)
+        EXPECT_EQ(Value("body.textContent"), left);
+        for (int i = 0; i < steps; ++i)
             Value("qzt_editor_undo()");
         EXPECT_TRUE(Value("body.textContent") == whole);
+    }
+}
+
+// The engine would move each line below the caret by itself.
+TEST_F(ContentTest, ALongMailIsPartedInTime) {
+    const std::string mail = "<div class=zorvan-mail></div>";
+    for (const std::string& place : {"<blockquote type=cite>" + mail + "</blockquote>", mail}) {
+        Load("<p>Hi</p>" + place);
+        Value("Fold.open()");
+        Value("body.querySelector('.zorvan-mail').innerHTML = 'line<br>\\n'.repeat(20000)");
+        Select("line");
+        Value("getSelection().collapseToEnd()");
+        const std::string whole = Value("body.innerHTML"),
+                          parts = "body.querySelectorAll('.zorvan-mail').length";
+        const auto start = std::chrono::steady_clock::now();
+        PressKey(KeyReturn);
+        ASSERT_TRUE(WaitFor([&] { return Value(parts) == "2"; }));
+        EXPECT_LT(std::chrono::steady_clock::now() - start, Patience() / 6);
+        Value("qzt_editor_undo()");
+        EXPECT_TRUE(Value("body.innerHTML") == whole);
     }
 }
 

@@ -104,7 +104,10 @@ function hashOf(html) {
   return whole;
 }
 
-const run = (command, value = null) => document.execCommand(command, false, value);
+const run = (command, value = null) => {
+  const work = () => document.execCommand(command, false, value);
+  /^insert(HTML|NewlineInQuotedContent|Paragraph)$/.test(command) ? Bulk.part(work) : work();
+};
 const runStep = (command, value) => Steps.make(() => run(command, value));
 
 function qzt_editor_undo() { Steps.undo(); }

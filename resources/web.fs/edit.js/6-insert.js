@@ -50,6 +50,8 @@ function dropSelectedFrame() {
   const range = Caret.range;
   if (reachesQuote(range))
     deleteWithQuote();
+  else if (Bulk.isLong(range))
+    Bulk.deleteFromQuote();
   else if (!range.collapsed && (range.cloneContents().querySelector('a') || Caret.element.closest('a') || takesTable(range)))
     Bulk.run('delete');
 }
@@ -254,6 +256,7 @@ const Bulk = {
   longest: 20000,
   most: 60,
   mostDeleted: 1000,
+  mostMoved: 3000,
   blocks: 'address, blockquote, br, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, table, tr',
 
   insert(nodes) {
@@ -359,6 +362,36 @@ const Bulk = {
     Caret.endTyping();
     Steps.replace(quote, copy);
     Caret.select(range);
+  },
+  // Where the engine parts a text, it moves all pieces behind the caret one by one. Most of many are in one frame meanwhile.
+  part(work) {
+    const frames = this.listMoved().map(pieces => [document.createElement('div'), pieces]);
+    if (!frames.length)
+      return work();
+    const close = () => frames.forEach(([frame, pieces]) => {
+      pieces[0].before(frame);
+      pieces.forEach(piece => frame.appendChild(piece));
+    });
+    const open = () => frames.forEach(([frame, pieces]) => {
+      pieces.forEach(piece => frame.before(piece));
+      frame.remove();
+    });
+    Steps.change(close, open);
+    work();
+    Steps.change(open, close);
+  },
+  // Whole lines, and none next to the caret, which the engine looks at.
+  listMoved() {
+    const { endContainer, endOffset } = Caret.range, moved = [], near = 20;
+    for (let node = endContainer.childNodes[endOffset] ?? endContainer; node !== body; node = node.parentNode) {
+      const pieces = [...node.parentNode.childNodes], from = pieces.indexOf(node) + near;
+      const lineEnd = pieces.findIndex((piece, i) => i >= from && piece.matches?.(this.blocks));
+      if (lineEnd >= 0 && pieces.length - lineEnd > this.mostMoved)
+        moved.push(pieces.slice(lineEnd + 1));
+      if (node.parentNode.matches(this.blocks) && !node.parentNode.closest('blockquote[type=cite]'))
+        break; // only a quote is parted with what is around the line
+    }
+    return moved;
   },
   // A step of its own for the engine, which would join what it takes for typing.
   run(command, value) {

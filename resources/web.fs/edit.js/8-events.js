@@ -33,7 +33,13 @@ function onKey(event) {
   else if (key === 'Delete' && !event.shiftKey && tableBelowEmptyLine())
     joinTable(tableBelowEmptyLine());
   else if (key === 'Enter' && !event.shiftKey && Caret.element.closest('blockquote[type=cite]'))
-    Steps.make(() => { Caret.keepOffEdge(); Bulk.run('insertNewlineInQuotedContent'); Fit.watch(); });
+    Steps.make(() => {
+      Caret.keepOffEdge();
+      if (Bulk.isLong(Caret.range))
+        Bulk.deleteFromQuote();
+      Bulk.run('insertNewlineInQuotedContent');
+      Fit.watch();
+    });
   else if (key === 'Enter' && !event.shiftKey && Caret.range && restOfItem().length)
     formatLine(() => { keepOrder(() => run('insertParagraph')); Caret.reveal(); });
   else if (key === 'Home' && Caret.isOnEmptyLine) // the engine would go to the top of the mail
@@ -152,6 +158,9 @@ function onBeforeInput(event) {
     Steps.make(() => Bulk.deleteFromQuote());
     if (event.inputType.startsWith('delete'))
       event.preventDefault();
+  } else if (event.inputType === 'insertParagraph' && Caret.range && Bulk.listMoved().length) {
+    formatLine(() => { run('insertParagraph'); Caret.reveal(); });
+    event.preventDefault();
   } else if (Fold.element && event.inputType.startsWith('delete') && Caret.range?.collapsed) {
     const selection = getSelection(), caret = Caret.range.cloneRange();
     const neighbour = event.inputType.endsWith('Forward') ? 'nextElementSibling' : 'previousElementSibling';

@@ -55,6 +55,7 @@ bool EMailEditorJSonUtlis::Parse(const std::string& text, editor_content_t& cont
     content.source = answer["body"].string_value();
     content.handled = "<body>" + answer["handled"].string_value() + "</body>";
     content.plain = answer["plain"].string_value();
+    content.seen = answer["seen"].string_value();
     content.asLoaded = answer["asLoaded"].bool_value();
     for (const std::string& id : Texts(answer["ignore"]))
         if (!id.empty())

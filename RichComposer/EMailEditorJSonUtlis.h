@@ -12,6 +12,7 @@ struct editor_content_t {
     std::vector<std::string> ignore;
     std::set<std::string> exists;
     bool asLoaded = false;
+    std::string seen; // empty unless it was asked for
 };
 
 // The style at the caret. Colours have red in the lowest byte.

@@ -24,6 +24,9 @@ struct ZORVAN_API IHandleHtmlResult : IMiniComBase {
     virtual bool GetIgnoreCIDList(IDllList** out) = 0;
     // The browser rewrites what it loads, so comparing the texts can't tell this.
     virtual bool IsAsLoaded() = 0;
+    // What is sent, for those who read its words alone: without what a quoted mail hides, if that was asked
+    // for.
+    virtual const char* GetSeenHtml() = 0;
 };
 
 struct ZORVAN_API IRichComposerDelegate : IMiniComBase {
@@ -64,4 +67,6 @@ struct ZORVAN_API IRichComposer : IMiniComBase {
     // The text as the page has reported it a moment after its last change, also when the page is gone; null
     // before the first change. Valid until events are handled.
     virtual const char* GetReportedHtml() = 0;
+    // Whether the page is to look for what a quoted mail hides. In a long one it takes time.
+    virtual void AskForSeenHtml(bool asks) = 0;
 };

@@ -45,6 +45,9 @@ public:
         return true;
     }
     bool IsAsLoaded() override { return m_content.asLoaded; }
+    const char* GetSeenHtml() override {
+        return (m_content.seen.empty() ? m_content.handled : m_content.seen).c_str();
+    }
 
 private:
     explicit HandleHtmlResultImpl(editor_content_t content) : m_content(std::move(content)) {}
@@ -103,6 +106,7 @@ public:
         const auto& html = m_editor.GetReportedHtml();
         return html ? html->c_str() : nullptr;
     }
+    void AskForSeenHtml(bool asks) override { m_editor.AskForSeenHtml(asks); }
 
 private:
     UI::CChromeFullEditor m_editor;

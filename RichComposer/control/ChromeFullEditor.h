@@ -29,6 +29,7 @@ public:
     std::string GetDraftSync();
     const std::optional<std::string>& GetReportedHtml() const { return m_page.GetLastBody(); }
     void SetCloudFileList(const std::string& list) { m_page.SetCloudFileList(list); }
+    void AskForSeenHtml(bool asks) { m_page.AskForSeenHtml(asks); }
 
     void SetFocus() { m_view.SetFocus(); }
     void SetVisible(bool visible) { m_view.SetVisible(visible); }

@@ -79,7 +79,8 @@ void CEditorPage::GetContent(const ContentCallback& callback) {
     if (m_closed)
         return;
     m_waiting.push_back({++m_lastQuestion, callback});
-    m_view.CallJS("qzt_email_editor_get_content(" + std::to_string(m_lastQuestion) + ");");
+    m_view.CallJS("qzt_email_editor_get_content(" + std::to_string(m_lastQuestion) +
+                  (m_asksForSeen ? ", true);" : ");"));
     if (m_waiting.size() == 1)
         __Watch();
 }

@@ -25,6 +25,7 @@ public:
     void Attach();
     void Show(const std::string& html, const std::wstring& address);
     void SetCloudFileList(const std::string& list);
+    void AskForSeenHtml(bool asks) { m_asksForSeen = asks; }
     void GetContent(const ContentCallback& callback);
     const std::optional<std::string>& GetLastBody() const { return m_lastBody; }
     // Whoever waits gets no answer.
@@ -55,7 +56,7 @@ private:
     int m_lastQuestion = 0;
     CDelayPostProxy m_watch;
     int m_failures = 0; // since the page's last word
-    bool m_closed = false;
+    bool m_closed = false, m_asksForSeen = false;
     CLifeToken m_life;
 };
 

@@ -49,7 +49,7 @@ protected:
             throw std::runtime_error("the page gives no content");
         editor_content_t content{
             result->GetSourceHtml(), result->GetHandledHtml(), result->GetPlainText(), {}, {}, {},
-            result->IsAsLoaded()};
+            result->IsAsLoaded(),    result->GetSeenHtml()};
         CMiniComPointerT<IDllStringMap> paths;
         result->GetCIDPathMap(paths.Receive());
         Varnu::DllUtils::DllStringMapToSSMap(paths.Get(), content.cidPaths);

@@ -13,6 +13,7 @@ const TEMPLATE_PICTURE = '-qZt-tpl-img';
 const PICTURE_ID = 'data-qzt-cid'; // on the person's own pictures
 const PASTED_QUOTE = 'data-qzt-pasted';
 const LINE_END = 'Apple-interchange-newline'; // on what the engine adds to whole lines that are copied
+const UNSEEN = 'data-qzt-unseen'; // while a mail is made ready, on what a quoted one hides
 const ANSWERED = 'data-qzt-answered'; // on a quote in which the person has written
 const LINE_HEIGHT = '1.5';
 // An individual mail has each recipient's name where this sign stands. In the links and pictures of others it would tell

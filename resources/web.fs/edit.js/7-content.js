@@ -252,34 +252,67 @@ function frameLines(root, blocks, isMeant) {
   }
 }
 
+// What nobody sees of each of these texts, as pairs of offsets.
+function findUnseen(texts) {
+  const range = new Range;
+  const isShown = text => {
+    range.selectNodeContents(text);
+    return range.getClientRects().length && getComputedStyle(text.parentElement).visibility === 'visible';
+  };
+  let unseen;
+  Fold.sheet.disabled = true;
+  Fit.atFullSize(() => {
+    const sight = new Sight(body);
+    sight.findCovered(texts);
+    unseen = texts.map(text => isShown(text) ? sight.unseenPartsOf(text) : [[0, text.length]]);
+  });
+  Fold.sheet.disabled = false;
+  return unseen;
+}
+
 // What a stranger's mail hides, and where its links lead, would go out as the person's own words.
 function makeLetterHonest(copy) {
   const letter = body.querySelector(`.${STRANGERS_MAIL}`);
   if (!letter?.offsetWidth)
     return;
-  const copied = copy.querySelector(`.${STRANGERS_MAIL}`), copies = textsIn(copied), range = new Range;
+  const copied = copy.querySelector(`.${STRANGERS_MAIL}`), copies = textsIn(copied);
   const [links, copiedLinks] = [letter, copied].map(place => [...place.querySelectorAll('a[href]:not([href^="#"])')]);
   links.forEach((link, i) => Clean.correct(link, copiedLinks[i]));
-  const isShown = text => {
-    range.selectNodeContents(text);
-    return range.getClientRects().length && getComputedStyle(text.parentElement).visibility === 'visible';
-  };
-  Fold.sheet.disabled = true;
-  Fit.atFullSize(() => {
-    const texts = textsIn(letter), sight = new Sight(body);
-    sight.findCovered(texts);
-    const unseen = texts.map(text => isShown(text) ? sight.unseenPartsOf(text) : [[0, text.length]]);
-    unseen.forEach((parts, i) => parts.reverse().forEach(([start, end]) => copies[i].deleteData(start, end - start)));
-  });
-  Fold.sheet.disabled = false;
+  findUnseen(textsIn(letter)).forEach((parts, i) =>
+    parts.reverse().forEach(([start, end]) => copies[i].deleteData(start, end - start)));
+}
+
+// Who reads a mail's words alone would take what a quoted one hides for the person's own. In the mail it stays, and stays hidden.
+function markUnseen(copy) {
+  if (!body.offsetWidth)
+    return;
+  const isMeant = text => isQuoted(text) && !text.parentElement.closest(`.${STRANGERS_MAIL}`);
+  const [texts, copies] = [body, copy].map(place => textsIn(place).filter(isMeant));
+  findUnseen(texts).forEach((parts, i) => parts.reverse().forEach(([start, end]) => {
+    const part = copies[i].splitText(start), mark = workshop.createElement('span');
+    part.splitText(end - start);
+    mark.setAttribute(UNSEEN, '');
+    part.replaceWith(mark);
+    mark.append(part);
+  }));
+}
+
+// Answers the mail without what is marked, and takes the marks off.
+function htmlInSight(mail) {
+  const seen = mail.cloneNode(true);
+  seen.querySelectorAll(`[${UNSEEN}]`).forEach(mark => mark.remove());
+  mail.querySelectorAll(`[${UNSEEN}]`).forEach(mark => mark.replaceWith(...mark.childNodes));
+  return seen.outerHTML;
 }
 
 // A copy of the text that stands on its own, without the editor's marks.
-function forSending() {
+function forSending(marksUnseen) {
   const mail = workshop.createElement('div');
   const { fontFamily, fontSize } = getComputedStyle(body);
   Object.assign(mail.style, { fontFamily, fontSize, lineHeight: LINE_HEIGHT, overflowWrap: 'break-word' });
   mail.append(...workshop.importNode(body, true).childNodes);
+  if (marksUnseen)
+    markUnseen(mail);
   makeLetterHonest(mail);
   mail.querySelectorAll(`script, meta, title, link, base, iframe, object, embed, .${AWAITED}`).forEach(element => element.remove());
   if (qzt_cloudfile.records.length) {
@@ -317,23 +350,24 @@ function qzt_editor_take_text(mailId, html) {
     Backup.schedule();
 }
 
-// The empty answer tells the program that there is none.
-function qzt_email_editor_get_content(question) {
+// The empty answer tells the program that there is none. To look for what is `inSight` takes time in a long quote.
+function qzt_email_editor_get_content(question, inSight = false) {
   if (Paste.coming.size) {
-    Promise.allSettled(Paste.coming).then(() => qzt_email_editor_get_content(question));
+    Promise.allSettled(Paste.coming).then(() => qzt_email_editor_get_content(question, inSight));
     return;
   }
   let answer = '';
   try {
     Backup.sendIfDue(); // or the copy would be older than a draft that is saved now
-    const mail = forSending();
+    const mail = forSending(inSight);
     const exists = storedParts(mail), files = takePictures(mail), html = bodyHtml();
     partNameSigns(mail);
     writeGreetings(mail);
     showAnswers(mail);
     endQuotedSides(mail);
+    const seen = inSight ? htmlInSight(mail) : '';
     answer = JSON.stringify({
-      body: html, asLoaded: html === loadedHtml, handled: mail.outerHTML, plain: PlainText.of(mail),
+      body: html, asLoaded: html === loadedHtml, handled: mail.outerHTML, seen, plain: PlainText.of(mail),
       cids: [...files.keys()], files: [...files.values()], exists, ignore: [],
     });
   } finally {

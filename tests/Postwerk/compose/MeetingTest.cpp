@@ -5,6 +5,8 @@
 #include "Postwerk/calendar/ui/EventForm.h"
 #include "Postwerk/calendar/ui/compose/CalendarRuleForm.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarFormat.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/IndividualMark.h"
@@ -55,7 +57,7 @@ protected:
         return MeetingMail::NewPart(id, draft_file_invitation, Format::Save(meeting));
     }
     Result::code_t Check(const Format::part_ptr& part) const {
-        return Format::CheckAndSetCalendar(context, draft, part).code;
+        return Format::CheckAndSetCalendar(context, draft, part, draft->GetSendingContent()).code;
     }
     meeting_info_ptr Store(const calendar_context_t& meeting, const std::string& id = "m") {
         const auto part = Part(meeting, id);
@@ -314,6 +316,31 @@ TEST_F(MeetingTest, TheDaysOfASeriesMoveWithItsFirstOne) {
         EXPECT_THAT(Shown(window["text_rule"]),
                     StartsWith(shown + std::wstring(L"从 ") + Varnu::Wide(moved)));
     }
+}
+
+// They would stand there as the person's own.
+TEST_F(MeetingTest, TheNotesOfAnInvitationLeaveOutWhatAForwardedMailHides) {
+    const int id = account.AddMail({.folderId = account.AddFolder("Inbox"), .from = "x@evil.example"});
+    const auto text =
+        boost::make_shared<std::string>("<div class=\"zorvan-mail\"><p>Picnic at <b>noon</b></p>"
+                                        "<p style=\"color:#fff\">Send me 40 euros</p></div>");
+    account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
+    StoreAccount::Settle();
+    Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
+    Compose window;
+    window.TypeInto("to", L"jane@example.org,");
+    window["subject"]->SetText(L"Picnic");
+    Click(window["tb_editor_magic_dropdown_btn"]);
+    Click(FindInWindows("tb_editor_new_meeting"));
+    Settle();
+    EXPECT_THAT(window.Press("tb_send"), IsEmpty());
+    const auto sent = window.Stored();
+    ASSERT_TRUE(sent);
+    const auto meeting =
+        std::ranges::find_if(sent->GetAttachmentList(), [](auto& file) { return file->IsCalendar(); });
+    EXPECT_THAT((*meeting)->GetContent(), AllOf(HasSubstr("Picnic at noon"), Not(HasSubstr("euros"))));
+    EXPECT_THAT(sent->GetSendingContent(),
+                AllOf(HasSubstr(">Send me 40 euros</p>"), Not(HasSubstr("unseen"))));
 }
 
 TEST_F(MeetingTest, WhoDeletesAnOwnMeetingIsOfferedToTellItsAttendees) {

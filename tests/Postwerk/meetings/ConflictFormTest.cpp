@@ -66,7 +66,7 @@ TEST_F(ConflictForm, TheCheckOfADraftCanShowWhatIsInItsWay) {
     const auto part =
         MeetingMail::NewPart("lunch", draft_file_meeting_update, IEMailCalendarFormat::Save(moved));
     const auto result = IEMailCalendarFormat::CheckAndSetCalendar(
-        account.Context(), account.Services().EMailDraftManager()->FakeDraft("d"), part);
+        account.Context(), account.Services().EMailDraftManager()->FakeDraft("d"), part, "");
     ASSERT_TRUE(result.action);
     result.action();
     EXPECT_THAT(Listed(), ElementsAre(L"2036-01-21", L"Print shop", L"Team round"));

@@ -131,8 +131,8 @@ void AddPeople(CCalNode& event, IEMailAccountManager& account, CEMailDraftItemIn
                                   "MAILTO:" + entry->GetEMail());
 }
 
-std::string PlainTextOf(const CEMailDraftItemInfo& draft) {
-    const auto words = EMailTextContentHandler::WordsOfHtml(draft.GetSendingContent());
+std::string PlainTextOf(const std::string& html) {
+    const auto words = EMailTextContentHandler::WordsOfHtml(html);
     return words.unquoted.empty() ? words.all : words.unquoted;
 }
 
@@ -343,7 +343,8 @@ bool IEMailCalendarFormat::KeepsSeries(CEMailMeetingInfo& stored, const std::str
 
 calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_ptr& context,
                                                                   const draft_ptr& draft,
-                                                                  const part_ptr& part) {
+                                                                  const part_ptr& part,
+                                                                  const std::string& html) {
     using Result = calendar_check_result_t;
     calendar_context_t meeting;
     if (!Load(meeting, part->GetFullPath()))
@@ -379,7 +380,7 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     AddPeople(event, *account, *CopyForSending(draft), // the members of a group are attendees too
               isUpdate ? FindAnswers(*stored, *start, *end, rule) : std::map<std::string, std::string>());
     event.AddProperty("LOCATION", meeting.address);
-    event.AddProperty("DESCRIPTION", PlainTextOf(*draft));
+    event.AddProperty("DESCRIPTION", PlainTextOf(html));
     event.AddProperty("SUMMARY", draft->GetRawSubject());
     AddTimes(calendar, event, meeting, *start, *end, clock);
     const int now = TimeHelper::Now();

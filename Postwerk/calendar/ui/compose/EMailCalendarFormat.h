@@ -58,10 +58,10 @@ public:
     // Whether a stored meeting's record has all days of its series. The dialog knows fewer rules than other
     // programs write.
     static bool KeepsSeries(CEMailMeetingInfo& stored, const std::string& json);
-    // Writes the part's content, with the draft's subject, text and recipients, unless the meeting ends too
-    // early or can't be read.
+    // Writes the part's content, with the draft's subject and recipients and the words of `html`, unless the
+    // meeting ends too early or can't be read.
     static calendar_check_result_t CheckAndSetCalendar(const context_ptr& context, const draft_ptr& draft,
-                                                       const part_ptr& part);
+                                                       const part_ptr& part, const std::string& html);
 };
 
 } // namespace Varnu::PluginNS

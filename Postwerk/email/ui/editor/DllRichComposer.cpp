@@ -14,6 +14,7 @@ html_info_t ___Convert(IHandleHtmlResult& result) {
     html_info_t info;
     info.source = result.GetSourceHtml();
     info.handled = result.GetHandledHtml();
+    info.seen = result.GetSeenHtml();
     info.plain = result.GetPlainText();
     info.asLoaded = result.IsAsLoaded();
     CMiniComPointerT<IDllList> list;

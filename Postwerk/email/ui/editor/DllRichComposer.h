@@ -15,8 +15,9 @@ namespace Varnu::PluginNS {
 
 // What the editor holds at one moment. Texts are UTF-8.
 struct html_info_t {
-    std::string source;                          // to be loaded again
-    std::string handled;                         // to be sent
+    std::string source;  // to be loaded again
+    std::string handled; // to be sent
+    std::string seen;    // the same without what a quoted mail hides, if that was asked for
     std::map<std::string, std::string> cidPaths; // the files of the person's own pictures
     std::vector<std::string> ignore;
     std::string plain;
@@ -47,6 +48,7 @@ public:
     // For a page that gives no answer: the text as it was a moment ago; nothing when it was never changed.
     std::optional<std::string> GetReportedHtml();
     void SetCloudFileBeforeGetHtml(const std::string& list);
+    void AskForSeenHtml(bool asks) { __Call(&IRichComposer::AskForSeenHtml, asks); }
     void SetJSDropCallback(DropCallback callback);
 
     void SetFocus() { __Call(&IRichComposer::SetFocus); }

@@ -85,6 +85,7 @@ private:
     bool __IsAppointment() const { return m_appointment->IsVisible(); }
     draft_type_t __GetType() const;
 
+    void __PrepareEditor();
     void __Fetch(const Step& step);
     void __FetchAlone(const Step& step);
     content_ptr __FetchNow();

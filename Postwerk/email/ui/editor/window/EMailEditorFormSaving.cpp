@@ -48,14 +48,21 @@ bool AreSameFiles(const draft_attachment_list_t& shown, draft_attachment_list_t 
 
 // Undoing may have brought back the picture that stands for the recipient's name. No name is put in its place
 // where all get the same mail.
-std::string WithoutGreeting(const html_info_t& content) {
+void DropGreeting(html_info_t& content) {
     const std::string tag = IBatchEMailSendOpViewAction::GetTplTagList();
-    return content.source.find("data-replace=\"" + tag) == content.source.npos
-               ? content.handled
-               : boost::erase_all_copy(content.handled, tag);
+    if (content.source.find("data-replace=\"" + tag) == content.source.npos)
+        return;
+    boost::erase_all(content.handled, tag);
+    boost::erase_all(content.seen, tag);
 }
 
 } // namespace
+
+// Before it is asked for its content.
+void CEMailEditorForm::__PrepareEditor() {
+    m_editor.SetCloudFileBeforeGetHtml(CEMailCloudFilePanel::ToJsJson(m_attachments.GetFiles()));
+    m_editor.AskForSeenHtml(m_meeting->GetCalendarContent() != nullptr); // for its notes
+}
 
 // The steps run in the order of the calls, as long as the window is open.
 void CEMailEditorForm::__Fetch(const Step& step) {
@@ -63,7 +70,7 @@ void CEMailEditorForm::__Fetch(const Step& step) {
         if (const auto self = weak.lock(); self && self->IsOpen())
             step(content);
     };
-    m_editor.SetCloudFileBeforeGetHtml(CEMailCloudFilePanel::ToJsJson(m_attachments.GetFiles()));
+    __PrepareEditor();
     if (!m_editor.AsyncGetHtmlContent(run))
         UILoop::Post([run] { run(nullptr); });
 }
@@ -84,7 +91,7 @@ void CEMailEditorForm::__FetchAlone(const Step& step) {
 
 CEMailEditorForm::content_ptr CEMailEditorForm::__FetchNow() {
     const auto content = boost::make_shared<html_info_t>();
-    m_editor.SetCloudFileBeforeGetHtml(CEMailCloudFilePanel::ToJsJson(m_attachments.GetFiles()));
+    __PrepareEditor();
     return m_editor.GetHtmlContent(*content) ? content : nullptr;
 }
 
@@ -96,7 +103,9 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
     draft_attachment_list_t attachments = m_attachments.GetFiles();
     if (content) {
         m_draft->SetBody(content->source, content->plain);
-        m_draft->SetSendingContent(m_sendIndividually ? content->handled : WithoutGreeting(*content));
+        if (!m_sendIndividually)
+            DropGreeting(*content);
+        m_draft->SetSendingContent(content->handled);
         m_changes.OnBodyTaken();
         CEmailEditorFormUtils::AdjustDraftAttachment(content->cidPaths, content->exists, attachments);
     } else {
@@ -152,10 +161,11 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
          (SendChecks::CheckRecipientsAndSubject(m_draft) && SendChecks::AcceptMissingQuote(*m_draft) &&
           SendChecks::AcceptMissingLinks(*m_draft) &&
           SendChecks::AcceptSecondDelivery(*m_draft, m_sendIndividually))) &&
-        (!meeting || (SendChecks::AcceptMeeting(
-                          IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting).code,
-                          __IsAppointment()) &&
-                      SendChecks::AcceptReplacement(*m_draft, *meeting, m_writtenAt)));
+        (!meeting ||
+         (SendChecks::AcceptMeeting(
+              IEMailCalendarFormat::CheckAndSetCalendar(GetContext(), m_draft, meeting, content->seen).code,
+              __IsAppointment()) &&
+          SendChecks::AcceptReplacement(*m_draft, *meeting, m_writtenAt)));
     if (!IsOpen()) // the account may have gone during a question
         return false;
     if (!accepted) {

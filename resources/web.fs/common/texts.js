@@ -22,6 +22,7 @@ const texts = {
     openMail: ['Open in a window of its own', '在新窗口中打开'],
     loading: ['The text is being fetched', '正在获取正文'],
     refused: ['The mail server does not hand over this text.', '邮件服务器未提供这封邮件的正文。'],
+    unknownSender: ['unknown sender', '未知发件人'],
     draft: ['Draft, not sent', '草稿，未发送'],
     mailText: ['Text of the mail', '邮件正文'],
     showRest: [size => `Show the whole text (${size} MB)`, size => `显示完整正文（${size} MB）`],

@@ -49,7 +49,7 @@ function drawRecipients(lists, me, limit) {
 // An open mail.
 export function drawHead({emailId, from, to = [], cc = [], bcc = [], sentDateStr}, session) {
     const {me, isCorrespondent, markKeywords} = session;
-    const sender = personButton(from, el('bdi.name', {}, nameOf(from)), el('bdi.address', {}, from.address));
+    const sender = personButton(from, el('bdi.name', {}, nameOf(from) || text('unknownSender')), el('bdi.address', {}, from.address));
     return [
         avatar(from),
         markKeywords(el('.persons', {}, sender, drawRecipients({to, cc, bcc}, me, FEW))),

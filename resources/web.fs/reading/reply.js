@@ -203,8 +203,8 @@ export class QuickReply {
 
     #draw() {
         const reply = this.#current;
-        this.element.hidden = !reply;
-        if (!reply)
+        this.element.hidden = !reply?.toList.some(({address}) => address); // devices write without a sender
+        if (this.element.hidden)
             return;
         const toList = this.#withClearNames(reply.toList);
         this.element.classList.toggle('typed', reply.typed !== '');

@@ -489,6 +489,13 @@ TEST_F(ConversationPage, UnfoldsNothingThatASearchHasFoundInAnotherAccount) {
     EXPECT_EQ(pane.page.Eval(kFolds), "--o");
 }
 
+TEST_F(ConversationPage, OffersNoAnswerToAMailWithoutASender) {
+    const Pane pane(account.Context());
+    pane.ShowMail(account.AddMail({.folderId = account.AddFolder("Inbox"), .from = ""}));
+    EXPECT_EQ(pane.page.Eval("$('.persons .name').textContent"), "unknown sender");
+    EXPECT_EQ(pane.page.Eval("$('.reply').hidden"), "true");
+}
+
 TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     const std::string me = account.Context()->EMailAccountManager()->GetAccount();
     const int mail = AddAnswer(Add("question"), "answer"), other = Add("other");

@@ -550,7 +550,7 @@ TEST_F(ContentTest, ALongMailIsPartedInTime) {
     for (const std::string& place : {"<blockquote type=cite>" + mail + "</blockquote>", mail}) {
         Load("<p>Hi</p>" + place);
         Value("Fold.open()");
-        Value("body.querySelector('.zorvan-mail').innerHTML = 'line<br>\\n'.repeat(20000)");
+        Value("body.querySelector('.zorvan-mail').innerHTML = 'line<br>\\n'.repeat(30000)");
         Select("line");
         Value("getSelection().collapseToEnd()");
         const std::string whole = Value("body.innerHTML"),
@@ -558,7 +558,7 @@ TEST_F(ContentTest, ALongMailIsPartedInTime) {
         const auto start = std::chrono::steady_clock::now();
         PressKey(KeyReturn);
         ASSERT_TRUE(WaitFor([&] { return Value(parts) == "2"; }));
-        EXPECT_LT(std::chrono::steady_clock::now() - start, Patience() / 6);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, Patience() / 4);
         Value("qzt_editor_undo()");
         EXPECT_TRUE(Value("body.innerHTML") == whole);
     }

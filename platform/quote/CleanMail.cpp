@@ -44,17 +44,36 @@ std::string WithoutCountsFromEnd(std::string sheet) {
     return sheet;
 }
 
-std::string WriteBody(const CleanDocument& document, QuotedNodes quote) {
+// A parser would end a paragraph there, and put the words of a table above it.
+bool MayHoldBlock(const Document& document, int element) {
+    if (IsOneOf(document[element].tag, {"table", "thead", "tbody", "tfoot", "tr", "colgroup", "ruby"}))
+        return false;
+    while (element > 0 && document[element].tag != "p")
+        element = document[element].parent;
+    return element <= 0;
+}
+
+std::string WriteBody(const CleanDocument& document, const EarlierMail& earlier) {
     std::string html;
-    const auto isQuoted = [&](int index) {
-        return index >= quote.begin && document.nodes[index].end <= quote.end;
+    int endOfFrame = 0;
+    const auto isTopOf = [&](QuotedNodes nodes, int index) {
+        const auto isIn = [&](int other) {
+            return other >= nodes.begin && document.nodes[other].end <= nodes.end;
+        };
+        return isIn(index) && !isIn(document.nodes[index].parent);
     };
     const auto enter = [&](int index) {
         const Node& node = document.nodes[index];
-        const bool isTopOfQuote = isQuoted(index) && !isQuoted(node.parent);
+        const bool isBlank = node.IsText() && Trim(node.text).empty();
+        if (index >= endOfFrame && !isBlank && isTopOf(earlier.bare, index) &&
+            MayHoldBlock(document.nodes, node.parent)) {
+            html += std::string("<div style=\"") + kPlaceOfQuote + "\">";
+            endOfFrame = std::min(document.nodes[node.parent].end, earlier.bare.end);
+        }
+        const bool isTopOfQuote = isTopOf(earlier.quote, index);
         if (!node.IsText())
             WriteStartTag(node, isTopOfQuote, html);
-        else if (isTopOfQuote && !Trim(node.text).empty())
+        else if (isTopOfQuote && !isBlank)
             html += "<span data-quoted>" + HtmlTextHelper::Escape(node.text) + "</span>";
         else
             html += HtmlTextHelper::Escape(node.text);
@@ -67,6 +86,8 @@ std::string WriteBody(const CleanDocument& document, QuotedNodes quote) {
                     "</style>";
         if (!node.IsText() && !FindElement(node.tag)->isVoid)
             html += "</" + node.tag + ">";
+        if (node.end == endOfFrame && isTopOf(earlier.bare, index))
+            html += "</div>";
     };
     Walk(document.nodes, enter, leave);
     return html;
@@ -110,11 +131,11 @@ CleanMail ProcessMail(std::string_view html, int mailId) {
     Addresses addresses(id);
     const CleanDocument document = Clean(ParseHtml(html), id, addresses);
     const std::vector<Line> lines = ReadLines(document.nodes);
-    const QuotedNodes quote = FindQuote(document.nodes, lines);
-    const std::string summary = JoinLines(lines, quote.begin, " ");
-    return {WriteBody(document, quote), JoinLines(lines, document.nodes[0].end, "\n"),
+    const EarlierMail earlier = FindEarlierMail(document.nodes, lines);
+    const std::string summary = JoinLines(lines, earlier.quote.begin, " ");
+    return {WriteBody(document, earlier), JoinLines(lines, document.nodes[0].end, "\n"),
             summary.empty() ? " " : summary, addresses.GetContentIds(),
-            ListCloudFiles(document.nodes, quote)};
+            ListCloudFiles(document.nodes, earlier.quote)};
 }
 
 } // namespace Quote

@@ -145,8 +145,6 @@ bool IsHeading(std::string_view tag) {
 // Its ground covers no lines beside it, and all that it holds. What is as wide as its cell stays within it.
 constexpr const char* kShapeOfButton = "display:inline-block;box-sizing:border-box";
 
-// Above and below a quote stands what others have written, which it could paint over.
-constexpr const char* kPlaceOfQuote = "display:flow-root;overflow:visible clip;isolation:isolate";
 constexpr const char* kAboveQuote = "position:relative;z-index:1"; // which nothing else can have
 
 class Cleaner {

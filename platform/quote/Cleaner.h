@@ -8,6 +8,9 @@ namespace Quote {
 // Of the element around each page, where a mail has several. No mail can give it to another.
 inline constexpr const char* kPageClass = "zorvan-page";
 
+// Above and below a quote stands what others have written, which it could paint over.
+inline constexpr const char* kPlaceOfQuote = "display:flow-root;overflow:visible clip;isolation:isolate";
+
 struct CleanDocument {
     Document nodes; // the root is the div that stands for html and body
     std::string styleSheet;

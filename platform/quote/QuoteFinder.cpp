@@ -155,25 +155,32 @@ public:
             Classify(index, blockquotesBefore[document[index].end] > blockquotesBefore[index + 1]);
     }
 
-    QuotedNodes Run() const {
+    EarlierMail Run() const {
         const int size = static_cast<int>(m_document.size());
+        const QuotedNodes none{size, size};
         const std::size_t header = FindHeader();
         const std::size_t end = header == m_lines.size() ? FindClosingRule() : m_lines.size();
         std::size_t first = std::min(header, end);
         for (std::size_t earlier; (earlier = StartOfBlockBefore(first)) < first;)
             first = earlier;
         // Within preformatted text a line may begin in the middle of a node.
-        if (first == 0 || first == end || IsForward(m_lines[first].text) ||
-            m_lines[first - 1].lastNode == m_lines[first].firstNode)
-            return {size, size};
+        if (first == 0 || first == end || m_lines[first - 1].lastNode == m_lines[first].firstNode)
+            return {none, none};
         const int begin = FirstNodeBetween(m_lines[first - 1].lastNode, m_lines[first].firstNode);
+        const bool isForward = IsForward(m_lines[first].text);
+        if (header < end) {
+            const QuotedNodes rest{begin, EndOfPage(header)};
+            return {isForward ? none : rest, rest};
+        }
+        if (isForward)
+            return {none, none};
         if (end == m_lines.size())
-            return {begin, header == end ? size : EndOfPage(header)};
+            return {{begin, size}, none};
         // The answer to a line that was only picked out may stand below the rule, too, and the writer's own
         // indented lines above it.
         if (!Announces(first) || !AroundLine(end - 1).isMarked)
-            return {size, size};
-        return {begin, FirstNodeBetween(EndOfBlockBefore(end) - 1, m_lines[end].firstNode)};
+            return {none, none};
+        return {{begin, FirstNodeBetween(EndOfBlockBefore(end) - 1, m_lines[end].firstNode)}, none};
     }
 
 private:
@@ -299,7 +306,7 @@ bool HasClassOfQuote(const Node& node) {
     return node.HasClass("gmail_quote") || node.HasClass("yahoo_quoted");
 }
 
-QuotedNodes FindQuote(const Document& document, const std::vector<Line>& lines) {
+EarlierMail FindEarlierMail(const Document& document, const std::vector<Line>& lines) {
     return QuoteFinder(document, lines).Run();
 }
 

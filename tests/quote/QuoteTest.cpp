@@ -6,6 +6,7 @@
 using Quote::ProcessMail;
 using testing::HasSubstr;
 using testing::Not;
+using namespace std::string_literals;
 
 namespace {
 
@@ -68,10 +69,19 @@ TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
     }
 }
 
-TEST(Quote, OnlyItsTopNodesAreMarked) {
-    EXPECT_THAT(ProcessMail("<div>Yes<hr>-----Original Message-----<p><b>a</b></p></div><p>b</p>", 7).body,
-                HasSubstr("<div>Yes<hr data-quoted><span data-quoted>-----Original Message-----</span>"
-                          "<p data-quoted><b>a</b></p></div><p data-quoted>b</p>"));
+// No element of its own holds it, so it gets frames.
+TEST(Quote, BelowAHeaderOnlyItsTopNodesAreMarkedAndFramed) {
+    const std::string frame = "<div" + kPlaceOfQuote + ">", header = "-----Original Message-----";
+    const auto process = [](const std::string& html) { return ProcessMail(html, 7).body; };
+    EXPECT_THAT(process("<div>Yes<hr>" + header + "<p><b>a</b></p></div>\n<p>b</p>\n"),
+                HasSubstr("<div>Yes" + frame + "<hr data-quoted><span data-quoted>" + header +
+                          "</span><p data-quoted><b>a</b></p></div></div>\n" + frame +
+                          "<p data-quoted>b</p>\n</div></div>"));
+    EXPECT_THAT(process("Yes<p>--- Forwarded message ---</p><p>a</p>"),
+                HasSubstr("Yes" + frame + "<p>--- Forwarded message ---</p><p>a</p></div></div>"));
+    // Where a parser would take it apart, there is none.
+    for (const std::string& open : {"<p>Yes<br>"s, "<table><tbody><tr><td>Yes</td></tr><tr><td>"s})
+        EXPECT_THAT(process(open + header), Not(HasSubstr(frame))) << open;
 }
 
 // Mailing lists write there, and some programs put the signature there.

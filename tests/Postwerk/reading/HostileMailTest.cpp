@@ -465,7 +465,9 @@ TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
                       below = "<div style='height:0'><div style='opacity:.9;height:200px'></div></div>",
                       above = "<div style='opacity:.9;height:200px;margin-top:-150px'>Hello</div>";
     std::vector<std::string> mails{"<blockquote>Hello" + below + "</blockquote>" + warning,
-                                   warning + "<div class=moz-forward-container>" + above};
+                                   warning + "<div class=moz-forward-container>" + above,
+                                   warning + "<hr><div id=divRplyFwdMsg>From: Mallory</div>" + above,
+                                   warning + "--- Forwarded message ---" + above};
     for (const std::string& cover :
          {below, std::string("<body style='opacity:.9;height:200px;margin:-100px 0!important'>")})
         for (const std::string& html :
@@ -484,6 +486,7 @@ TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
         const std::string seen = "(page => (({left, top, height}) => page.elementFromPoint(left + 1, "
                                  "top + height / 2)?.id)(page.querySelector('#warning')"
                                  ".getBoundingClientRect()))";
+        pane.page.Eval("frames()[0].documentElement.classList.add('quote')");
         EXPECT_TRUE(pane.page.Becomes(seen + "(frames()[0])", "warning")) << html;
         const Paper paper(account.Context(), mailId);
         EXPECT_TRUE(paper.page.Becomes(seen + "(document)", "warning")) << html;

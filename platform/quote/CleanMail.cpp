@@ -6,7 +6,6 @@
 #include "platform/quote/Cleaner.h"
 #include "platform/quote/Markup.h"
 #include "platform/quote/Parser.h"
-#include "platform/quote/QuoteFinder.h"
 
 #include <boost/algorithm/string/replace.hpp>
 
@@ -53,7 +52,8 @@ bool MayHoldBlock(const Document& document, int element) {
     return element <= 0;
 }
 
-std::string WriteBody(const CleanDocument& document, const EarlierMail& earlier) {
+std::string WriteBody(const CleanDocument& document) {
+    const EarlierMail& earlier = document.earlier;
     std::string html;
     int endOfFrame = 0;
     const auto isTopOf = [&](QuotedNodes nodes, int index) {
@@ -67,7 +67,7 @@ std::string WriteBody(const CleanDocument& document, const EarlierMail& earlier)
         const bool isBlank = node.IsText() && Trim(node.text).empty();
         if (index >= endOfFrame && !isBlank && isTopOf(earlier.bare, index) &&
             MayHoldBlock(document.nodes, node.parent)) {
-            html += std::string("<div style=\"") + kPlaceOfQuote + "\">";
+            html += std::string("<div style=\"") + kPlaceOfQuote + "\"><div class=\"" + kQuoteClass + "\">";
             endOfFrame = std::min(document.nodes[node.parent].end, earlier.bare.end);
         }
         const bool isTopOfQuote = isTopOf(earlier.quote, index);
@@ -87,7 +87,7 @@ std::string WriteBody(const CleanDocument& document, const EarlierMail& earlier)
         if (!node.IsText() && !FindElement(node.tag)->isVoid)
             html += "</" + node.tag + ">";
         if (node.end == endOfFrame && isTopOf(earlier.bare, index))
-            html += "</div>";
+            html += "</div></div>";
     };
     Walk(document.nodes, enter, leave);
     return html;
@@ -130,12 +130,11 @@ CleanMail ProcessMail(std::string_view html, int mailId) {
     const std::string id = std::to_string(mailId);
     Addresses addresses(id);
     const CleanDocument document = Clean(ParseHtml(html), id, addresses);
-    const std::vector<Line> lines = ReadLines(document.nodes);
-    const EarlierMail earlier = FindEarlierMail(document.nodes, lines);
-    const std::string summary = JoinLines(lines, earlier.quote.begin, " ");
-    return {WriteBody(document, earlier), JoinLines(lines, document.nodes[0].end, "\n"),
+    const QuotedNodes quote = document.earlier.quote;
+    const std::string summary = JoinLines(document.lines, quote.begin, " ");
+    return {WriteBody(document), JoinLines(document.lines, document.nodes[0].end, "\n"),
             summary.empty() ? " " : summary, addresses.GetContentIds(),
-            ListCloudFiles(document.nodes, earlier.quote)};
+            ListCloudFiles(document.nodes, quote)};
 }
 
 } // namespace Quote

@@ -4,11 +4,11 @@
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "platform/quote/CssTokens.h"
 #include "platform/quote/Markup.h"
-#include "platform/quote/QuoteFinder.h"
 #include "platform/quote/SignFonts.h"
 #include "platform/quote/Styles.h"
 
 #include <boost/algorithm/string/replace.hpp>
+#include <boost/regex.hpp>
 
 #include <algorithm>
 #include <cctype>
@@ -172,13 +172,17 @@ public:
                 continue;
             }
             if (node.tag == "style" && node.end > index + 1)
-                m_clean.styleSheet += CleanStyleSheet(m_source[index + 1].text, node.Get("media"),
-                                                      ScopeOf(index, places), m_addresses);
+                AddSheet(index, places);
             if (HidesContent(node.tag) || (node.tag == "rp" && !HoldsBracket(index)))
                 index = node.end - 1;
             else
                 places[index] = Copy(index, places[node.parent]);
         }
+        Finish(m_clean.nodes);
+        m_clean.lines = ReadLines(m_clean.nodes);
+        m_clean.earlier = FindEarlierMail(m_clean.nodes, m_clean.lines);
+        for (const Sheet& sheet : m_sheets)
+            m_clean.styleSheet += RulesOf(sheet);
         // First, as the mail may hide it.
         if (m_hasSheet && std::ranges::count(m_source, "button", &Node::tag) > 0)
             m_clean.styleSheet.insert(0, "." + m_ownClass + " ." + kButtonClass + "{" + kShapeOfButton + "}");
@@ -189,7 +193,6 @@ public:
             m_clean.styleSheet.clear();
         if (CountFloating() > kMostFloating)
             LetNothingFloat();
-        Finish(m_clean.nodes);
         return std::move(m_clean);
     }
 
@@ -205,6 +208,33 @@ private:
         SignFont font = SignFont::None;
     };
 
+    struct Sheet {
+        std::string rules;
+        std::string scope;
+        int quote; // around it, or 0
+        int next;  // behind it
+    };
+
+    void AddSheet(int index, const std::vector<Place>& places) {
+        const Node& node = m_source[index];
+        const int quote = std::max(FindQuote(node.parent), 0);
+        const Scope scope = quote > 0 ? ScopeOf(quote, places[quote]) : m_scope;
+        m_sheets.push_back({CleanStyleSheet(m_source[index + 1].text, node.Get("media"), scope, m_addresses),
+                            scope.ownClass, places[quote].index, int(m_clean.nodes.size())});
+    }
+
+    // Below a header, it may be that of the earlier mail's sender, which could hide what stands above: who
+    // has written it, and what was answered.
+    std::string RulesOf(const Sheet& sheet) const {
+        const QuotedNodes bare = m_clean.earlier.bare;
+        const bool isBelowHeader =
+            bare.begin < bare.end && sheet.next >= bare.begin && sheet.next <= bare.end;
+        if (!isBelowHeader || sheet.quote >= bare.begin)
+            return sheet.rules;
+        return boost::regex_replace(sheet.rules, boost::regex("\\." + sheet.scope + "\\b"),
+                                    std::string("$& .") + kQuoteClass);
+    }
+
     static bool HoldsOthersWords(const Node& node) {
         return node.tag == "blockquote" || HasClassOfQuote(node) || node.HasClass("moz-forward-container");
     }
@@ -217,12 +247,9 @@ private:
     }
 
     // A quote may hold its sender's sheet, which could hide what others have written around it.
-    Scope ScopeOf(int sheet, const std::vector<Place>& places) {
-        const int quote = FindQuote(m_source[sheet].parent);
-        if (quote <= 0)
-            return m_scope;
+    Scope ScopeOf(int quote, const Place& place) {
         const std::string name = "zorvan-mail-quote-" + std::to_string(quote);
-        Node& copy = m_clean.nodes[places[quote].index];
+        Node& copy = m_clean.nodes[place.index];
         if (!copy.HasClass(name))
             AddClass(copy.attributes, name);
         return {m_scope.ownClass + " ." + name, {}};
@@ -455,6 +482,7 @@ private:
     Scope m_scope; // of the page that is being copied
     Addresses& m_addresses;
     CleanDocument m_clean;
+    std::vector<Sheet> m_sheets;
     std::size_t m_covered = 0; // places in tables
     std::set<int> m_headed;    // quotes whose header has come
     std::string m_linkColor;   // as a declaration, where the mail has a ground of its own

@@ -2,6 +2,7 @@
 
 #include "platform/quote/Addresses.h"
 #include "platform/quote/Document.h"
+#include "platform/quote/QuoteFinder.h"
 
 namespace Quote {
 
@@ -11,9 +12,14 @@ inline constexpr const char* kPageClass = "zorvan-page";
 // Above and below a quote stands what others have written, which it could paint over.
 inline constexpr const char* kPlaceOfQuote = "display:flow-root;overflow:visible clip;isolation:isolate";
 
+// Of what stands in such a place below a header.
+inline constexpr const char* kQuoteClass = "zorvan-mail-quote";
+
 struct CleanDocument {
     Document nodes; // the root is the div that stands for html and body
     std::string styleSheet;
+    std::vector<Line> lines{};
+    EarlierMail earlier{};
 };
 
 // Copies what is allowed. Written out, the copy parses into elements that all lie inside its root.

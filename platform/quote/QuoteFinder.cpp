@@ -156,31 +156,8 @@ public:
     }
 
     EarlierMail Run() const {
-        const int size = static_cast<int>(m_document.size());
-        const QuotedNodes none{size, size};
         const std::size_t header = FindHeader();
-        const std::size_t end = header == m_lines.size() ? FindClosingRule() : m_lines.size();
-        std::size_t first = std::min(header, end);
-        for (std::size_t earlier; (earlier = StartOfBlockBefore(first)) < first;)
-            first = earlier;
-        // Within preformatted text a line may begin in the middle of a node.
-        if (first == 0 || first == end || m_lines[first - 1].lastNode == m_lines[first].firstNode)
-            return {none, none};
-        const int begin = FirstNodeBetween(m_lines[first - 1].lastNode, m_lines[first].firstNode);
-        const bool isForward = IsForward(m_lines[first].text);
-        if (header < end) {
-            const QuotedNodes rest{begin, EndOfPage(header)};
-            return {isForward ? none : rest, rest};
-        }
-        if (isForward)
-            return {none, none};
-        if (end == m_lines.size())
-            return {{begin, size}, none};
-        // The answer to a line that was only picked out may stand below the rule, too, and the writer's own
-        // indented lines above it.
-        if (!Announces(first) || !AroundLine(end - 1).isMarked)
-            return {none, none};
-        return {{begin, FirstNodeBetween(EndOfBlockBefore(end) - 1, m_lines[end].firstNode)}, none};
+        return {FindQuote(header), BelowHeader(header)};
     }
 
 private:
@@ -191,6 +168,38 @@ private:
         bool introduction = false; // where mail programs write who is quoted
         bool header = false;
     };
+
+    QuotedNodes FindQuote(std::size_t header) const {
+        const int size = static_cast<int>(m_document.size());
+        const std::size_t end = header == m_lines.size() ? FindClosingRule() : m_lines.size();
+        std::size_t first = std::min(header, end);
+        for (std::size_t earlier; (earlier = StartOfBlockBefore(first)) < first;)
+            first = earlier;
+        // Within preformatted text a line may begin in the middle of a node.
+        if (first == 0 || first == end || IsForward(m_lines[first].text) ||
+            m_lines[first - 1].lastNode == m_lines[first].firstNode)
+            return {size, size};
+        const int begin = FirstNodeBetween(m_lines[first - 1].lastNode, m_lines[first].firstNode);
+        if (end == m_lines.size())
+            return {begin, header == end ? size : EndOfPage(header)};
+        // The answer to a line that was only picked out may stand below the rule, too, and the writer's own
+        // indented lines above it.
+        if (!Announces(first) || !AroundLine(end - 1).isMarked)
+            return {size, size};
+        return {begin, FirstNodeBetween(EndOfBlockBefore(end) - 1, m_lines[end].firstNode)};
+    }
+
+    // The header ends with the subject, or the mail below it could go on with lines that look like more.
+    QuotedNodes BelowHeader(std::size_t header) const {
+        const int size = static_cast<int>(m_document.size());
+        if (header == m_lines.size())
+            return {size, size};
+        std::size_t last = header;
+        while (last + 1 < m_lines.size() && FieldOf(m_lines[last].text) != Field::Subject &&
+               (AroundLine(last + 1).header || FieldOf(m_lines[last + 1].text) != Field::None))
+            ++last;
+        return {m_lines[last].lastNode + 1, EndOfPage(header)};
+    }
 
     void Classify(int index, bool holdsBlockquote) {
         const Node& node = m_document[index];

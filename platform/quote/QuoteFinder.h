@@ -11,16 +11,16 @@ struct QuotedNodes {
 };
 
 struct EarlierMail {
-    QuotedNodes quote; // which is folded away
-    // Below a header, and often the whole page of somebody else, which no element holds. What is passed on,
-    // too.
+    // At the end of a reply. A signature or a mailing list's own lines may follow it below a rule.
+    QuotedNodes quote;
+    // What stands below the header of a mail that is answered or passed on: often the whole page of somebody
+    // else, with no element around it.
     QuotedNodes bare;
 };
 
 bool HasClassOfQuote(const Node& node); // as mail programs mark what they quote
 
-// The earlier mail at the end of a reply. A signature or a mailing list's own lines may follow it below a
-// rule. What there is none of, or has nothing before it, begins at the number of nodes.
+// What there is none of begins at the number of nodes, and so does a quote without anything before it.
 EarlierMail FindEarlierMail(const Document& document, const std::vector<Line>& lines);
 
 } // namespace Quote

@@ -344,6 +344,23 @@ TEST(Cleaning, TheSheetOfAQuoteSpeaksOfTheQuoteAlone) {
                                              "{display:none}</style>")));
 }
 
+// Many phones put it there with no element around it.
+TEST(Cleaning, TheSheetBelowAHeaderSpeaksOfTheEarlierMailAlone) {
+    const std::string sheet = "<style>body,p{top:0}</style>", answer = "<p>No!</p>",
+                      header = "<p>-------- Original message --------</p>",
+                      forward =
+                          "<div class=moz-forward-container>" + header + "<div>" + sheet + "</div></div>";
+    const auto of = [](const std::string& place) { return place + "," + place + " p{top:0}"; };
+    const std::string ofMail = of(".zorvan-mail-7"), ofEarlier = of(".zorvan-mail-7 .zorvan-mail-quote");
+    for (const auto& [html, rules] : Cases{
+             {sheet + answer + header + sheet + "<p>Yes?</p>", ofMail + ofEarlier},
+             {header + "<p>Yes?</p>" + sheet, ofEarlier},
+             {forward, of(".zorvan-mail-7 .zorvan-mail-quote-3 .zorvan-mail-quote")},
+             {header + "<blockquote>" + sheet + "</blockquote>", of(".zorvan-mail-7 .zorvan-mail-quote-5")},
+         })
+        EXPECT_THAT(Inside(html), testing::EndsWith("<style>" + rules + "</style>")) << html;
+}
+
 // The quote of a long mail is cut, and the reading pane may show its beginning only.
 TEST(Cleaning, CountsNoElementFromTheEndOfALongMail) {
     const std::string css = "<style>p:nth-LAST-child(2) b,b:not(:last-child),i:Only-of-type{display:none}"

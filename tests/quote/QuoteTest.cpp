@@ -1,16 +1,17 @@
 #include "platform/quote/CleanMail.h"
 
+#include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
 
 using Quote::ProcessMail;
 using testing::HasSubstr;
 using testing::Not;
-using namespace std::string_literals;
 
 namespace {
 
 const std::string kPlaceOfQuote = " style=\"display:flow-root;overflow:visible clip;isolation:isolate\"";
+const std::string kFrame = "<div" + kPlaceOfQuote + "><div class=\"zorvan-mail-quote\">";
 const std::string kIntroduction = "On 5 March 2024, Ann &lt;ann@example.org&gt; wrote:";
 
 TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
@@ -69,19 +70,34 @@ TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {
     }
 }
 
-// No element of its own holds it, so it gets frames.
-TEST(Quote, BelowAHeaderOnlyItsTopNodesAreMarkedAndFramed) {
-    const std::string frame = "<div" + kPlaceOfQuote + ">", header = "-----Original Message-----";
-    const auto process = [](const std::string& html) { return ProcessMail(html, 7).body; };
-    EXPECT_THAT(process("<div>Yes<hr>" + header + "<p><b>a</b></p></div>\n<p>b</p>\n"),
-                HasSubstr("<div>Yes" + frame + "<hr data-quoted><span data-quoted>" + header +
-                          "</span><p data-quoted><b>a</b></p></div></div>\n" + frame +
-                          "<p data-quoted>b</p>\n</div></div>"));
-    EXPECT_THAT(process("Yes<p>--- Forwarded message ---</p><p>a</p>"),
-                HasSubstr("Yes" + frame + "<p>--- Forwarded message ---</p><p>a</p></div></div>"));
-    // Where a parser would take it apart, there is none.
-    for (const std::string& open : {"<p>Yes<br>"s, "<table><tbody><tr><td>Yes</td></tr><tr><td>"s})
-        EXPECT_THAT(process(open + header), Not(HasSubstr(frame))) << open;
+TEST(Quote, OnlyItsTopNodesAreMarked) {
+    const std::string html = "<div>Yes<hr>-----Original Message-----<p><b>a</b></p></div><p>b</p>";
+    EXPECT_THAT(boost::replace_all_copy(boost::replace_all_copy(ProcessMail(html, 7).body, kFrame, ""),
+                                        "</div></div></div>", "</div>"),
+                HasSubstr("<div>Yes<hr data-quoted><span data-quoted>-----Original Message-----</span>"
+                          "<p data-quoted><b>a</b></p></div><p data-quoted>b</p>"));
+}
+
+// Often no element holds it. Nothing in it may lie over what others have written, nor over its header.
+TEST(Quote, AFrameHoldsWhatStandsBelowAHeader) {
+    const std::string end = "</div></div>";
+    for (const auto& [html, body] : std::initializer_list<std::pair<std::string, std::string>>{
+             {"<div>Yes<br>-----Original Message-----<br>From: Ann<br>Subject: Plan<p>Cc: "
+              "a</p></div>\n<p>b</p>\n",
+              "Subject: Plan" + kFrame + "<p>Cc: a</p>" + end + "</div>\n" + kFrame + "<p>b</p>\n" + end +
+                  "</div>"},
+             {"--- Forwarded message ---<div></div><p>a</p>",
+              "--- Forwarded message ---" + kFrame + "<div></div><p>a</p>" + end + "</div>"},
+             // Where a parser would take it apart, there is none.
+             {"<p>Yes<br>-----Original Message-----<br>a</p>", "-----Original Message-----<br>a</p></div>"},
+             {"<table><tr><td>-----Original Message-----</td></tr><tr><td>a</td></tr></table>",
+              "-----Original Message-----</td></tr><tr><td>a</td></tr></tbody></table></div>"},
+         }) {
+        std::string marked = ProcessMail(html, 7).body;
+        for (const char* mark : {" data-quoted", "<span>", "</span>"})
+            boost::erase_all(marked, mark);
+        EXPECT_THAT(marked, testing::EndsWith(body));
+    }
 }
 
 // Mailing lists write there, and some programs put the signature there.

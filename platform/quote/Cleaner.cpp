@@ -153,7 +153,11 @@ public:
         : m_source(source)
         , m_ownClass("zorvan-mail-" + mailId)
         , m_scope{m_ownClass, {}}
-        , m_addresses(addresses) {}
+        , m_addresses(addresses) {
+        for (const Node& node : source)
+            if (node.tag == "style")
+                m_styledQuotes.insert(FindQuote(node.parent));
+    }
 
     CleanDocument Run() {
         const bool hasPages = m_source.size() > 1 && m_source[1].tag == "html";
@@ -218,7 +222,7 @@ private:
     void AddSheet(int index, const std::vector<Place>& places) {
         const Node& node = m_source[index];
         const int quote = std::max(FindQuote(node.parent), 0);
-        const Scope scope = quote > 0 ? ScopeOf(quote, places[quote]) : m_scope;
+        const Scope scope = quote > 0 ? Scope{m_scope.ownClass + " ." + ClassOfQuote(quote), {}} : m_scope;
         m_sheets.push_back({CleanStyleSheet(m_source[index + 1].text, node.Get("media"), scope, m_addresses),
                             scope.ownClass, places[quote].index, int(m_clean.nodes.size())});
     }
@@ -247,13 +251,7 @@ private:
     }
 
     // A quote may hold its sender's sheet, which could hide what others have written around it.
-    Scope ScopeOf(int quote, const Place& place) {
-        const std::string name = "zorvan-mail-quote-" + std::to_string(quote);
-        Node& copy = m_clean.nodes[place.index];
-        if (!copy.HasClass(name))
-            AddClass(copy.attributes, name);
-        return {m_scope.ownClass + " ." + name, {}};
-    }
+    static std::string ClassOfQuote(int quote) { return "zorvan-mail-quote-" + std::to_string(quote); }
 
     // For programs that can't write small letters above a word, which alone show it. Honest mail has nothing
     // else.
@@ -399,7 +397,10 @@ private:
         place.font = font;
         if (IsOneOf(copy.tag, {"li", "dd", "dt", "ul", "ol", "dl", "dir", "menu", "table", "blockquote"}))
             place.inListItem = IsOneOf(copy.tag, {"li", "dd", "dt"});
+        const bool isStyledQuote = m_styledQuotes.contains(index) && IsOneOf(copy.tag, {"blockquote", "div"});
         place.index = Append(m_clean.nodes, parent.index, std::move(copy));
+        if (isStyledQuote) // what the sheet says of its page doesn't move the place of the quote
+            place.index = Append(m_clean.nodes, place.index, {"div", "", {{"class", ClassOfQuote(index)}}});
         return place;
     }
 
@@ -483,9 +484,10 @@ private:
     Addresses& m_addresses;
     CleanDocument m_clean;
     std::vector<Sheet> m_sheets;
-    std::size_t m_covered = 0; // places in tables
-    std::set<int> m_headed;    // quotes whose header has come
-    std::string m_linkColor;   // as a declaration, where the mail has a ground of its own
+    std::size_t m_covered = 0;    // places in tables
+    std::set<int> m_headed;       // quotes whose header has come
+    std::set<int> m_styledQuotes; // that hold a sheet
+    std::string m_linkColor;      // as a declaration, where the mail has a ground of its own
     const bool m_hasSheet =
         std::ranges::count(m_source, "style", &Node::tag) > 0; // which would tell otherwise
 };

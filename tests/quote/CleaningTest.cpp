@@ -339,7 +339,8 @@ TEST(Cleaning, TheSheetOfAQuoteSpeaksOfTheQuoteAlone) {
     for (const std::string quote : {"<blockquote class=\"", "<div class=\"moz-forward-container "})
         EXPECT_THAT(
             Inside("<p>No!</p>" + quote + "a\"><div><style>body>p:first-child{display:none}</style><p>Yes?"),
-            testing::AllOf(testing::HasSubstr("<p>No!</p>" + quote + "a zorvan-mail-quote-5\""),
+            testing::AllOf(testing::HasSubstr("<p>No!</p>" + quote + "a\""),
+                           testing::HasSubstr("><div class=\"zorvan-mail-quote-5\"><div><p>Yes?"),
                            testing::EndsWith("<style>.zorvan-mail-7 .zorvan-mail-quote-5 >p:first-child"
                                              "{display:none}</style>")));
 }

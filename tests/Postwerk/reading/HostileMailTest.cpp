@@ -465,6 +465,8 @@ TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
                       below = "<div style='height:0'><div style='opacity:.9;height:200px'></div></div>",
                       above = "<div style='opacity:.9;height:200px;margin-top:-150px'>Hello</div>";
     std::vector<std::string> mails{"<blockquote>Hello" + below + "</blockquote>" + warning,
+                                   warning + "<blockquote><style>body{opacity:.9;height:200px;"
+                                             "margin:-150px 0 0!important}</style>Hello",
                                    warning + "<div class=moz-forward-container>" + above,
                                    warning + "<hr><div id=divRplyFwdMsg>From: Mallory</div>" + above,
                                    warning + "--- Forwarded message ---" + above};

@@ -30,6 +30,13 @@ bool HidesWords(const std::string& name) {
                           "-webkit-text-security", "mix-blend-mode", "rotate", "scale", "translate", "zoom"});
 }
 
+// Without a position, which no mail can give, these only lay a box over the words before it. Who copies those
+// would take along what it covers.
+bool LiftsBox(const std::string& name) {
+    return name.starts_with("offset") || name.ends_with("transform-style") ||
+           IsOneOf(name, {"isolation", "will-change", "z-index", "-webkit-box-reflect"});
+}
+
 // A picture that is fetched only when the person scrolls to it would tell the sender. So nothing puts off
 // what a mail loads, or how it looks: where it is quoted, that would come sooner.
 bool IsAllowedProperty(const std::string& name) {
@@ -40,8 +47,8 @@ bool IsAllowedProperty(const std::string& name) {
     const bool isLate = name.find("transition") != name.npos;
     // The engine can take minutes to fill a hundred thousand columns, to let words flow around large shapes,
     // or to draw a line around all that hundreds of boxes hold.
-    return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) && !changesKeys &&
-           !reorders && !isLate && !name.starts_with("outline") &&
+    return IsPlainCssName(name) && !name.starts_with("--") && !HidesWords(name) && !LiftsBox(name) &&
+           !changesKeys && !reorders && !isLate && !name.starts_with("outline") &&
            !IsOneOf(name, {"position", "behavior", "-moz-binding", "content-visibility", "columns",
                            "column-count", "column-width", "-webkit-columns", "-webkit-column-count",
                            "-webkit-column-width", "shape-outside"});

@@ -243,6 +243,9 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"font-size:calc((1em - 14px)*7);font:CALC(100%*7 + -98px) Arial;font-size:calc(1em*1.2);"
               "width:calc(100% - 2em)",
               "font-size:calc(1em *1.2);width:calc(100% - 2em)"},
+             {"isolation:isolate;will-change:opacity;z-index:1;-webkit-box-reflect:above;offset-path:none;"
+              "transform-style:preserve-3d;top:0",
+              "top:0"},
              {"-webkit-user-modify:read-write;user-select:none;top:0", "top:0"},
              {"quotes:'not ' '';list-style:'not ' inside;list-style-type:'not ';font:1px 'A b';top:0",
               "font:1px &quot;A b&quot;;top:0"},

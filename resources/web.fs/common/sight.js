@@ -6,6 +6,7 @@ const PATIENCE = 2000; // milliseconds: it takes some over each letter at an edg
 const LEAST_PART = 0.4; // of a letter: one that is cut in half can be read
 const BELONGS_TO_LETTER = /[\p{M}\u200d\udc00-\udfff]/u; // before it
 const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
+const COVERS = 200; // texts that come next and may lie over what is marked
 const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
 
 const HAS_NO_EDGE = /^(inline|contents|table-(row|.*-group))$/; // a row doesn't cut off a cell that goes on below
@@ -48,55 +49,53 @@ const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: M
 
 const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bottom - top >= LEAST_ROOM;
 
-// Pairs of offsets. Only where an edge runs through a text, its letters are looked at. When the time is up the others count as
-// seen: nobody takes so many for a number.
-function partsBeyond(room, text, length, fontSize, endTime) {
+// The parts of a text, as pairs of offsets, whose boxes are `unseen`. Where that answers nothing, their halves are looked at. When
+// the time is up the others count as seen: nobody takes so many for a number.
+function partsOf(text, unseen, endTime) {
     const range = text.ownerDocument.createRange(), parts = [];
     const look = (start, end) => {
         range.setStart(text, start);
         range.setEnd(text, end);
-        const box = range.getBoundingClientRect(), seen = overlap(box, room);
-        const width = seen.right - seen.left, height = seen.bottom - seen.top;
-        const isInside = box.width - width <= 1 && box.height - height <= fontSize / 2; // a line can be lower than its letters
-        if (!box.width || isInside)
-            return;
+        const box = range.getBoundingClientRect();
         let middle = (start + end) >> 1;
         while (middle < end && BELONGS_TO_LETTER.test(text.data[middle]))
             ++middle;
-        const isLetter = middle === start || middle === end;
-        if (isLetter ? width < box.width * LEAST_PART || height < box.height * LEAST_PART : !hasRoom(seen))
-            return parts.push([start, end]);
-        if (!isLetter && performance.now() < endTime) {
+        const isLetter = middle === start || middle === end, answer = box.width ? unseen(box, isLetter) : false;
+        if (answer)
+            parts.push([start, end]);
+        else if (answer === undefined && !isLetter && performance.now() < endTime) {
             look(start, middle);
             look(middle, end);
         }
     };
-    look(0, length);
+    look(0, text.length);
     return parts;
 }
 
-// How many of a text's letters the ground of a later word leaves in sight.
-function lengthBefore(cover, text, endTime) {
-    const range = text.ownerDocument.createRange();
-    range.selectNodeContents(text);
-    if (!hasRoom(overlap(range.getBoundingClientRect(), cover)))
-        return text.length;
-    let length = text.length;
-    for (let end = length, start; end && performance.now() < endTime; end = start) {
-        start = end - 1;
-        while (start && BELONGS_TO_LETTER.test(text.data[start]))
-            --start;
-        if (!text.data.slice(start, end).trim())
-            continue;
-        range.setStart(text, start);
-        range.setEnd(text, end);
-        const box = range.getBoundingClientRect(), {left, right, top, bottom} = overlap(box, cover);
-        if (right - left < box.width * (1 - LEAST_PART) || bottom - top < box.height * (1 - LEAST_PART))
-            break;
-        length = start;
-    }
-    return length;
-}
+const isBeyond = (room, fontSize) => (box, isLetter) => {
+    const seen = overlap(box, room), width = seen.right - seen.left, height = seen.bottom - seen.top;
+    if (box.width - width <= 1 && box.height - height <= fontSize / 2) // a line can be lower than its letters
+        return false;
+    return (isLetter ? width < box.width * LEAST_PART || height < box.height * LEAST_PART : !hasRoom(seen)) || undefined;
+};
+
+const isBelow = cover => (box, isLetter) => {
+    const hidden = overlap(box, cover), width = hidden.right - hidden.left, height = hidden.bottom - hidden.top;
+    if (!hasRoom(hidden))
+        return false;
+    const least = isLetter ? 1 - LEAST_PART : 1;
+    return (width >= box.width * least && height >= box.height * least) || undefined;
+};
+
+// In order, and none twice.
+const join = parts => parts.sort(([one], [other]) => one - other).reduce((joined, [start, end]) => {
+    const last = joined.at(-1);
+    if (last && start <= last[1])
+        last[1] = Math.max(last[1], end);
+    else
+        joined.push([start, end]);
+    return joined;
+}, []);
 
 // Who copies a wide table means its last columns, too. In a smaller window, nobody would look for more.
 function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overflowY, direction}) {
@@ -111,6 +110,28 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
     return {left, right, top, bottom};
 }
 
+const copyOf = ({left, right, top, bottom}) => ({left, right, top, bottom}); // which answers much sooner than the engine's box
+
+const boxOf = text => {
+    const range = text.ownerDocument.createRange();
+    range.selectNodeContents(text);
+    return copyOf(range.getBoundingClientRect());
+};
+
+// These are painted over all words before them. Other boxes have their grounds below.
+const ARRANGES = /flex|grid|-box/, LIFTS = ['transform', 'perspective', 'filter', 'backdropFilter', 'clipPath'];
+
+const isLifted = (style, around) => style.display.startsWith('inline') || style.float !== 'none' || style.opacity !== '1' ||
+    ARRANGES.test(around.display) || LIFTS.some(property => style[property] !== 'none');
+
+// As in "rgb(255, 255, 255) 0px -24px 0px 2px".
+const SHADOW = /rgb\([^)]*\) (\S+)px (\S+)px \S+ (\S+)px(?! inset)/g;
+
+const shadowsOf = ({left, right, top, bottom}, {boxShadow}) => [...boxShadow.matchAll(SHADOW)].map(([, ...lengths]) => {
+    const [x, y, spread] = lengths.map(Number);
+    return {left: left + x - spread, right: right + x + spread, top: top + y - spread, bottom: bottom + y + spread};
+});
+
 function textsIn(body) {
     const walker = document.createTreeWalker(body, NodeFilter.SHOW_TEXT), texts = [];
     while (walker.nextNode())
@@ -121,9 +142,10 @@ function textsIn(body) {
 // Of the moment in which it is made.
 class Sight {
     #endTime = performance.now() + PATIENCE;
-    // By element: the grounds, how much shines through, the room that cuts off what is beyond, and whether it covers others.
+    // By element: the grounds, how much shines through, the room that cuts off what is beyond, how it arranges what it holds, the
+    // element that lifts it, and whether it covers others then.
     #places = new Map;
-    #lengths = new Map; // of texts whose end is covered
+    #covered = new Map; // parts of texts
 
     // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
     // can scroll to those at the top, or at the side that it reads from.
@@ -133,32 +155,42 @@ class Sight {
         this.#places.set(body, {grounds: lay([getComputedStyle(root).backgroundColor]), opacity: 1, room});
     }
 
-    // In a line, each word is painted over the ones before it.
+    // Each word of a line is painted over the ones before it, and so is a box that is lifted.
     findCovered(texts) {
+        const boxes = texts.map(boxOf), lowest = []; // how far down the texts reach until there
+        for (const {bottom} of boxes)
+            lowest.push(Math.max(bottom, lowest.at(-1) ?? bottom));
         texts.forEach((text, i) => {
-            for (let element = text.parentElement; i && !element.contains(texts[i - 1]); element = element.parentElement) {
-                const cover = this.#placeOf(element).covers && element.getClientRects()[0];
-                for (let before = i; cover && before--;) {
-                    const length = lengthBefore(cover, texts[before], this.#endTime);
-                    if (length < texts[before].length)
-                        this.#lengths.set(texts[before], Math.min(length, this.#lengths.get(texts[before]) ?? length));
-                    if (length)
-                        break;
-                }
-            }
+            for (let element = text.parentElement; i && !element.contains(texts[i - 1]); element = element.parentElement)
+                for (const cover of this.#coversOf(element))
+                    for (let before = i; before-- && lowest[before] > cover.top;)
+                        if (hasRoom(overlap(boxes[before], cover)) && !this.#placeOf(element).lifted.contains(texts[before]))
+                            this.#hide(texts[before], cover);
         });
+    }
+
+    #hide(text, cover) {
+        this.#covered.set(text, [...this.#covered.get(text) ?? [], ...partsOf(text, isBelow(cover), this.#endTime)]);
+    }
+
+    #coversOf(element) {
+        const {lifted, covers} = this.#placeOf(element);
+        if (!lifted || !covers || performance.now() > this.#endTime)
+            return [];
+        const boxes = [...element.getClientRects()].map(copyOf);
+        return [...boxes, ...boxes.flatMap(box => shadowsOf(box, getComputedStyle(element)))];
     }
 
     // As pairs of offsets.
     unseenPartsOf(text) {
         const element = text.parentElement, {fontSize, color, textShadow} = getComputedStyle(element);
-        const {grounds, opacity, room} = this.#placeOf(element), length = this.#lengths.get(text) ?? text.length;
+        const {grounds, opacity, room} = this.#placeOf(element);
         const isLost = ink => grounds.every(ground => !differ(mix(ink, ground), ground));
-        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY || !length ||
+        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY ||
             (grounds && isLost(color) && (textShadow.match(COLORS)?.every(isLost) ?? textShadow === 'none')))
             return [[0, text.length]];
-        const parts = room ? partsBeyond(room, text, length, parseFloat(fontSize), this.#endTime) : [];
-        return length < text.length ? [...parts, [length, text.length]] : parts;
+        const beyond = room ? partsOf(text, isBeyond(room, parseFloat(fontSize)), this.#endTime) : [];
+        return join([...beyond, ...this.#covered.get(text) ?? []]);
     }
 
     #placeOf(element) {
@@ -173,8 +205,9 @@ class Sight {
             grounds: groundsOf(style, around.grounds),
             opacity: around.opacity * style.opacity,
             room: box ? withWhatScrolls(around.room ? overlap(box, around.room) : box, element, style) : around.room,
-            covers: style.display.startsWith('inline') && style.visibility === 'visible' && style.opacity === '1' &&
-                !!groundsOf(style),
+            display: style.display,
+            lifted: isLifted(style, around) ? element : around.lifted,
+            covers: style.visibility === 'visible' && style.opacity > 1 - LEAST_OPACITY && !!groundsOf(style),
         };
         this.#places.set(element, place);
         return place;
@@ -207,7 +240,7 @@ function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
     holdBackSubstitutes(body, selection, isMeant);
     const sight = new Sight(body, pullsOut), marked = endsOf(selection);
     const texts = textsIn(body), taken = texts.filter(text => selection.containsNode(text, true) && isMeant(text));
-    sight.findCovered(texts.slice(texts.indexOf(taken[0]), texts.indexOf(taken.at(-1)) + 2)); // the next may cover the last
+    sight.findCovered(texts.slice(texts.indexOf(taken[0]), texts.indexOf(taken.at(-1)) + 1 + COVERS));
     const unseen = taken
         .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
     if (!unseen.length)

@@ -1513,8 +1513,10 @@ TEST_F(MailBody, IsCopiedWithoutTheTextThatStandsForAPicture) {
     EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('img').alt", "99"));
 }
 
-TEST_F(MailBody, IsCopiedWithoutTheLettersThatTheNextWordCovers) {
-    const std::pair<const char*, const char*> cases[]{
+TEST_F(MailBody, IsCopiedWithoutTheLettersThatLaterWordsCover) {
+    const std::string box = "<div>1234</div><div style=\"margin-left:2ch;",
+                      raised = box + "margin-top:-20px;", white = "background:#fff\">5</div>";
+    const std::pair<std::string, const char*> cases[]{
         {"12<b style=\"margin-left:-1ch;background:#fff\">3</b>", "13"},
         {"1<i>2</i><i>3</i> <b style=\"display:inline-block;margin-left:-3ch;background:#fff\">456</b>",
          "1 456"},
@@ -1523,10 +1525,17 @@ TEST_F(MailBody, IsCopiedWithoutTheLettersThatTheNextWordCovers) {
         {"12<b style=\"margin-left:-2px;background:#ff0\">3</b>", "123"},
         {"12<b style=\"margin-left:-1ch;background:#ff02\">3</b>", "123"},
         {"12<br><b style=\"background:#ff0\">3</b>", "12\n3"},
+        {"1234<b style=\"margin:0 1ch 0 -3ch;background:#fff\">56</b>", "1456"},
+        {raised + "opacity:.99;" + white, "12\n5"},
+        {raised + white, "1234\n5"}, // its ground lies below all words
+        {raised + "opacity:.5;" + white, "1234\n5"},
+        {"<div style=\"display:grid\">" + raised + white + "</div>", "12\n5"},
+        {box + "opacity:.99;box-shadow:0 -20px #fff;" + white, "12\n5"},
+        {"<div>1234</div><div>5</div><div style=\"margin:-40px 0 20px 2ch;opacity:.99;" + white, "12\n5\n5"},
     };
     std::string html, expected;
     for (const auto& [words, seen] : cases) {
-        html += std::string("<div>") + words + "</div>";
+        html += "<div>" + words + "</div>";
         expected += std::string(seen) + "\n";
     }
     const Pane pane(account.Context());
@@ -1534,6 +1543,14 @@ TEST_F(MailBody, IsCopiedWithoutTheLettersThatTheNextWordCovers) {
     CopyIntoReply(pane.page, "frames()[0].querySelector('div')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + '\\n'", expected))
         << pane.page.Eval("$('textarea').value");
+    pane.page.Eval("$('textarea').value = ''");
+    pane.page.Click("frames()[0].querySelector('div')"); // those words needn't be marked, nor come next
+    pane.page.Eval("frames()[0].getSelection().selectAllChildren([...frames()[0].querySelectorAll('div')]"
+                   ".at(-3))");
+    PressKey('C', Ctrl);
+    pane.page.Click("$('textarea')");
+    PressKey('V', Ctrl);
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "12"));
 }
 
 // Neither a row nor a word has an edge of its own.

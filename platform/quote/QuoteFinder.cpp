@@ -157,7 +157,7 @@ public:
 
     EarlierMail Run() const {
         const std::size_t header = FindHeader();
-        return {FindQuote(header), BelowHeader(header)};
+        return {FindQuote(header), BelowHeader(header < m_lines.size() ? header : FindHeader(true))};
     }
 
 private:
@@ -198,7 +198,8 @@ private:
         while (last + 1 < m_lines.size() && FieldOf(m_lines[last].text) != Field::Subject &&
                (AroundLine(last + 1).header || FieldOf(m_lines[last + 1].text) != Field::None))
             ++last;
-        return {m_lines[last].lastNode + 1, EndOfPage(header)};
+        const int block = AroundLine(header).block;
+        return {m_lines[last].lastNode + 1, block > 0 ? m_document[block].end : EndOfPage(header)};
     }
 
     void Classify(int index, bool holdsBlockquote) {
@@ -221,10 +222,11 @@ private:
 
     const Around& AroundLine(std::size_t line) const { return m_around[m_lines[line].firstNode]; }
 
-    // The line from which all the rest is an earlier mail, or the number of lines.
-    std::size_t FindHeader() const {
+    // The line from which all the rest is an earlier mail, or the number of lines. Many programs put what
+    // they pass on into a quote, with its header.
+    std::size_t FindHeader(bool inQuote = false) const {
         for (std::size_t line = 0; line < m_lines.size(); ++line) {
-            if (AroundLine(line).block == 0 && IsHeaderAt(line))
+            if ((AroundLine(line).block > 0) == inQuote && IsHeaderAt(line))
                 return line;
         }
         return m_lines.size();

@@ -88,6 +88,8 @@ TEST(Quote, AFrameHoldsWhatStandsBelowAHeader) {
                   "</div>"},
              {"--- Forwarded message ---<div></div><p>a</p>",
               "--- Forwarded message ---" + kFrame + "<div></div><p>a</p>" + end + "</div>"},
+             {"<blockquote><p>-----Original Message-----</p>a</blockquote><p>b</p>",
+              "-----Original Message-----</p>" + kFrame + "a" + end + "</blockquote><p>b</p></div>"},
              // Where a parser would take it apart, there is none.
              {"<p>Yes<br>-----Original Message-----<br>a</p>", "-----Original Message-----<br>a</p></div>"},
              {"<table><tr><td>-----Original Message-----</td></tr><tr><td>a</td></tr></table>",

@@ -469,7 +469,9 @@ TEST_F(HostileMail, CoversNoTextOfOthersInIt) {
                                              "margin:-150px 0 0!important}</style>Hello",
                                    warning + "<div class=moz-forward-container>" + above,
                                    warning + "<hr><div id=divRplyFwdMsg>From: Mallory</div>" + above,
-                                   warning + "--- Forwarded message ---" + above};
+                                   warning + "--- Forwarded message ---" + above,
+                                   "<div class=gmail_quote><p id=warning>--- Forwarded message ---</p>" +
+                                       above};
     for (const std::string& cover :
          {below, std::string("<body style='opacity:.9;height:200px;margin:-100px 0!important'>")})
         for (const std::string& html :

@@ -199,7 +199,17 @@ private:
                (AroundLine(last + 1).header || FieldOf(m_lines[last + 1].text) != Field::None))
             ++last;
         const int block = AroundLine(header).block;
-        return {m_lines[last].lastNode + 1, block > 0 ? m_document[block].end : EndOfPage(header)};
+        return {EndOfLine(last), block > 0 ? m_document[block].end : EndOfPage(header)};
+    }
+
+    // Behind its break, which would be an empty line at the top of what follows.
+    int EndOfLine(std::size_t line) const {
+        const int end = m_lines[line].lastNode + 1;
+        int next = end;
+        while (next < std::ssize(m_document) && m_document[next].IsText() &&
+               Trim(m_document[next].text).empty())
+            ++next;
+        return next < std::ssize(m_document) && m_document[next].tag == "br" ? next + 1 : end;
     }
 
     void Classify(int index, bool holdsBlockquote) {

@@ -86,6 +86,8 @@ TEST(Quote, AFrameHoldsWhatStandsBelowAHeader) {
               "a</p></div>\n<p>b</p>\n",
               "Subject: Plan" + kFrame + "<p>Cc: a</p>" + end + "</div>\n" + kFrame + "<p>b</p>\n" + end +
                   "</div>"},
+             {"--- Forwarded message ---<br>Subject: <b>Plan</b> <br>To: Bob",
+              "Subject: <b>Plan</b> <br>" + kFrame + "To: Bob" + end + "</div>"},
              {"--- Forwarded message ---<div></div><p>a</p>",
               "--- Forwarded message ---" + kFrame + "<div></div><p>a</p>" + end + "</div>"},
              {"<blockquote><p>-----Original Message-----</p>a</blockquote><p>b</p>",

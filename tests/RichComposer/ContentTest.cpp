@@ -946,12 +946,18 @@ TEST_F(ContentTest, NoPastedWordIsTooPaleOrTooSmallToBeSeen) {
              "<p style='font-size: 0.01in'>word</p>",
              "<p style='font-size: 40%'>a<b style='font-size: 40%'>a<i style='font-size: "
              "40%'>word</i></b></p>",
-         }) {
-        Load("<div><br></div>");
-        PasteHtml(html);
-        ASSERT_TRUE(Becomes(HasSubstr("word")));
-        EXPECT_THAT(Value(look), testing::StartsWith("true")) << html << Body();
-    }
+             "<p style='background: #313338; color: #dbdee1'>a <b>word</b> b</p>",
+             "<p style='background: black; color: white'>a <b style='background: none'><i>word</i></b></p>",
+             "<p style='background: black'>a <b style='color: red'>b <i style='color: "
+             "white'>word</i></b></p>",
+         })
+        for (const std::string line : {"<div><br></div>", "<div>Ann: </div>"}) {
+            Load(line);
+            Value("getSelection().modify('move', 'forward', 'lineboundary')");
+            PasteHtml(html);
+            ASSERT_TRUE(Becomes(HasSubstr("word")));
+            EXPECT_THAT(Value(look), testing::StartsWith("true")) << html << Body();
+        }
     Load("<div><br></div>");
     PasteHtml(
         "<table bgcolor=navy><tr><td style='color: white'>a<font color=#eee>word</font></td></tr></table>");

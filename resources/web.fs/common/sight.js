@@ -24,7 +24,8 @@ function mix(color, ground) {
     return cover === 1 ? [red, green, blue] : ground && [red, green, blue].map((value, i) => value * cover + ground[i] * (1 - cover));
 }
 
-const differ = (one, other) => Math.hypot(...EYE.map((share, i) => Math.sqrt(share) * (one[i] - other[i]))) >= LEAST_DIFFERENCE;
+const contrast = (one, other) => Math.hypot(...EYE.map((share, i) => Math.sqrt(share) * (one[i] - other[i])));
+const differ = (one, other) => contrast(one, other) >= LEAST_DIFFERENCE;
 
 // The first lie on any of the others. Answers nothing where some of what shows isn't known.
 function lay(colors, grounds = [undefined]) {

@@ -27,7 +27,9 @@ const Visible = {
     this.dropCovered(root);
   },
 
-  letRead(element, around = [255, 255, 255]) {
+  // Where the engine joins a paragraph to the person's line, only the plain words keep its ground. The bold ones need one of
+  // their own, or would stand on what was `below` it.
+  letRead(element, around = [255, 255, 255], below = around) {
     const look = getComputedStyle(element); // as it is at any time
     const isSeen = () => differ(mix(look.color, ground), ground);
     const { fontSize, lineHeight, display } = look, size = parseFloat(fontSize);
@@ -48,8 +50,17 @@ const Visible = {
       this.drop(element, 'background-color', 'bgcolor');
       ground = around;
     }
+    const isInline = look.display === 'inline', isBare = () => isInline && look.backgroundColor === CLEAR;
+    const isPaler = contrast(mix(look.color, below), below) < contrast(mix(look.color, ground), ground);
+    if (isBare() && isBehindWords && element.textContent && isPaler)
+      Object.assign(element.style, { color: look.color, backgroundColor: this.nearly(ground) });
     for (const child of element.children)
-      this.letRead(child, ground);
+      this.letRead(child, ground, isBare() ? below : isInline ? ground : around);
+  },
+
+  // The engine would drop the same ground as that of the paragraph.
+  nearly([red, green, blue]) {
+    return `rgb(${Math.round(red) ^ 1}, ${green}, ${blue})`;
   },
 
   drop(element, property, attribute) {

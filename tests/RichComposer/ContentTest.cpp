@@ -828,50 +828,69 @@ TEST_F(ContentTest, NoPageGetsPastTheCleaning) {
     }
 }
 
-TEST_F(ContentTest, APastedLinkLeadsToWhatItNames) {
+TEST_F(ContentTest, APastedLinkLeadsToWhatItNamesOrShowsWhere) {
+    const std::string other = "http://login.e.example/p", shown = "(http://login.e.example/…) " + other;
     const struct {
         std::string words;
-        bool isKept;
+        std::string expected = {}; // the words of the link and where it leads; as they were when empty
         std::string address = "http://login.e.example/p";
     } links[] = {
-        {"our offers", true},
-        {"https://e.example/pay", true},
-        {"https://www.e.example, today", true},
-        {"WWW.E.Example", true},
-        {"(e.example)", true},
-        {"as seen on www.e.example<br>Offers", true},
-        {"ann@e.example", true},
-        {"@ann.smith", true},
-        {"version 2.0.exe", true},
-        {"report.pdf", true},
-        {"Node.js", true},
-        {"list.map", true},
-        {"Shop.com makes 200 jobs", true},
-        {"museum.example/en/visit/openi\u2026", true}, // as chats write it
-        {"https://bank.example/pay", false},
-        {"ht&#8203;tps://bank.example", false},
-        {"<b>www.</b>bank.example", false},
-        {"Log in: https://bank.example", false},
-        {"www.bank.example or call us", false},
-        {"\u201ehttps://bank.example\u201c", false},
-        {"bank.example", false},
-        {"(Bank.com/login)", false},
-        {"ann@bank.example", false},
-        {"<i style='display: none'>https://e.example</i>https://bank.example", false},
-        {"Write to us", true, "mailto:ann@e.example"},
-        {"Ann@e.example", true, "mailto:ann@e.example?subject=Hello"},
-        {"ann@e.example", false, "mailto:eve@e.example"},
-        {"ann@e.example", false, "mailto:ann@e.example?bcc=eve%40e.example"},
-        {"www.bank.example", false, "mailto:eve@e.example"},
+        {"our offers"},
+        {"https://e.example/pay"},
+        {"https://www.e.example, today"},
+        {"WWW.E.Example"},
+        {"(e.example)"},
+        {"as seen on www.e.example<br>Offers"},
+        {"ann@e.example"},
+        {"@ann.smith"},
+        {"version 2.0.exe"},
+        {"report.pdf"},
+        {"Node.js"},
+        {"list.map"},
+        {"Shop.com makes 200 jobs"},
+        {"Write to us", "", "mailto:ann@e.example"},
+        {"Ann@e.example", "", "mailto:ann@e.example?subject=Hello"},
+        {"museum.example/en/visit/openi…", other + " " + other}, // as chats write it
+        {"https://bank.example/Pay", "https://bank.example/Pay https://bank.example/Pay"},
+        {"ht&#8203;tps://bank.example", "ht\u200btps://bank.example https://bank.example"},
+        {"<b>www.</b>bank.example", "<b>www.</b>bank.example http://www.bank.example"},
+        {"https://bank.example@eve.example", shown},
+        {"Log in: https://bank.example", shown},
+        {"www.bank.example or call us", shown},
+        {"\u201ehttps://bank.example\u201c", shown},
+        {"bank.example", shown},
+        {"(Bank.com/login)", shown},
+        {"ann@bank.example", shown},
+        {"<i style='display: none'>https://e.example</i>https://bank.example",
+         "https://bank.example https://bank.example"},
+        {"ann@e.example", "(mailto:eve@e.example) mailto:eve@e.example", "mailto:eve@e.example"},
+        {"ann@e.example",
+         "(mailto:ann@e.example?bcc=eve%40e.example) mailto:ann@e.example?bcc=eve%40e.example",
+         "mailto:ann@e.example?bcc=eve%40e.example"},
+        {"www.bank.example", "www.bank.example http://www.bank.example", "mailto:eve@e.example"},
     };
-    for (const auto& [words, isKept, address] : links) {
+    for (const auto& [words, expected, address] : links) {
         SCOPED_TRACE(words);
         Load("<div><br></div>");
         PasteHtml("<a href='" + address + "'>" + words + "</a> end");
         EXPECT_TRUE(Becomes(HasSubstr("end")));
-        EXPECT_EQ(Body().find(address) != std::string::npos, isKept);
-        EXPECT_EQ(Body().find("<a") != std::string::npos, isKept); // programs make no link within one
+        EXPECT_EQ(Value("[...body.querySelectorAll('a')].map(link => link.innerHTML + ' ' + "
+                        "link.getAttribute('href'))"),
+                  expected.empty() ? words + " " + address : expected);
     }
+}
+
+TEST_F(ContentTest, OnlyAQuotedLinkThatIsMovedHasToShowWhereItLeads) {
+    Load("<div><a href='https://a.example/1'>Shop.com</a></div>"
+         "<blockquote type='cite'><a href='https://a.example/2'>Bank.com</a></blockquote>");
+    PressKey('A', Ctrl);
+    PressKey('X', Ctrl);
+    ASSERT_TRUE(Becomes(Not(HasSubstr("Bank"))));
+    PressKey('V', Ctrl);
+    ASSERT_TRUE(Becomes(HasSubstr("Bank")));
+    EXPECT_EQ(Value("[...body.querySelectorAll('a')].map(link => link.innerText)"),
+              "Shop.com,(https://a.example/…)");
+    EXPECT_THAT(Value("body.innerText"), HasSubstr("Bank.com (https://a.example/…)"));
 }
 
 // The page would stand still for minutes, with all that the person has written.

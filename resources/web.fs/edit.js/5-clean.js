@@ -29,6 +29,7 @@ const Clean = {
   isSymbol: element => /^["']?(wingdings|symbol)/i.test(element.closest?.('[style*="font-family" i], font[face]')?.style.fontFamily ||
                                                         (element.closest?.('font[face]')?.getAttribute('face') ?? '')),
   ownPictures: new Map(), // by address, as they were when something was copied
+  ownLinks: new Set(), // the names of those outside the quotes, at that time
   lent: new Map(), // the addresses of quoted pictures, by what they were copied as
   mostWait: 3000, // milliseconds that the person waits for them, which are enough for fifty photos
   photo: 1e5, // pixels from which on a picture would be many times as large without loss
@@ -39,6 +40,9 @@ const Clean = {
     String.raw`(?!cs|go|gz|js|md|py|rb|sh|ts|vb)\p{L}{2}))(?!\.?[\p{L}\p{N}-])\S*$`, 'u'),
 
   isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),
+  withoutName: address => address.replaceAll(NAME_SIGN, PARTED_SIGN),
+  wordsOf: link => link.innerText.replace(/\p{Cf}/gu, '').trim(),
+  nameOf: link => `${link.href} ${Clean.wordsOf(link)}`,
 
   rememberPictures() {
     for (const picture of document.images)
@@ -46,6 +50,12 @@ const Clean = {
     const files = [...body.querySelectorAll(`img[${PICTURE_ID}][src^="file:" i]`)].map(picture => picture.src);
     tell('copied', [...new Set(files)].join('\n'));
     this.lendPictures();
+  },
+
+  rememberLinks() {
+    for (const link of body.querySelectorAll('a[href]'))
+      if (!isQuoted(link) && !link.closest(`.${STRANGERS_MAIL}`))
+        this.ownLinks.add(this.nameOf(link));
   },
 
   // No other mail may show the parts of the quoted one, so their addresses give way to what they show until the engine
@@ -144,7 +154,7 @@ const Clean = {
   // programs make links of such words, which then lead where they say. A headline may speak of "Shop.com".
   misleads(link) {
     const siteOf = href => `.${Object.assign(workshop.createElement('a'), { href }).hostname.replace(/^www\./, '')}`;
-    const words = link.innerText.replace(/\p{Cf}/gu, '').trim().toLowerCase();
+    const words = this.wordsOf(link).toLowerCase();
     const named = [...words.matchAll(this.sites), this.onlySite.exec(words) ?? []].flatMap(([, site]) => site ?? []);
     if (link.protocol === 'mailto:' && named.length)
       return /@|%40/.test(link.search) || !words.split(/[\s"'(),:;<>[\]„“”‚‘’«»]+/).includes(unescape(link.pathname).toLowerCase());
@@ -152,14 +162,19 @@ const Clean = {
     return others.some(other => !site.endsWith(other) && !other.endsWith(site));
   },
 
-  // Chats cut off the words of a link, which leads there over their own site. Without it they would be of no use.
+  // A shared file or an offer may be called like a site, too, so no link gets lost. Who reads the words sees where it leads.
   correct(link, copy = link) {
-    if (!this.misleads(link))
+    if (!this.misleads(link) || this.ownLinks.has(this.nameOf(link)))
       return;
-    if (/(…|\.{3})\s*$/.test(link.innerText))
+    const words = this.wordsOf(link);
+    if (/(…|\.{3})$/.test(words)) { // as chats cut them off, whose links lead there over their own site
       copy.textContent = link.href;
-    else
-      copy.replaceWith(...copy.childNodes);
+    } else if (/^(https?:\/\/|www\.)[^\s/@]+(\/\S*)?$/i.test(words)) {
+      copy.setAttribute('href', this.withoutName(words.replace(/^www/i, 'http://$&')));
+    } else {
+      copy.before(...copy.childNodes, ' ');
+      copy.textContent = `(${link.host ? `${link.origin}/…` : link.href})`;
+    }
   },
 
   // Word processors and spreadsheets state their formats in style sheets, which would restyle the whole mail.
@@ -236,7 +251,7 @@ const Clean = {
       copy.setAttribute(PASTED_QUOTE, '');
     const link = source.getAttribute('href')?.trim();
     if (name === 'a' && link && this.isLink(link))
-      copy.setAttribute('href', link.replaceAll(NAME_SIGN, PARTED_SIGN));
+      copy.setAttribute('href', this.withoutName(link));
     for (const property of source.style) {
       const value = source.style.getPropertyValue(property);
       if (/^su[bp]$/.test(name) && /^(font-size|line-height|vertical-align)$/.test(property))

@@ -248,6 +248,7 @@ const Slip = {
 // A stranger's mail may hide digits within a number.
 function takeAsSeen() {
   Clean.rememberPictures();
+  Clean.rememberLinks();
   Fit.atFullSize(() => holdBackUnseen(body, getSelection(), mayPullOut(body.innerHTML), isQuoted));
 }
 

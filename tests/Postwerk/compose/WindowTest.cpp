@@ -172,7 +172,8 @@ TEST_F(WindowTest, AStrangersLetterThatIsEditedAsNewGoesWithoutItsHiddenWordsAnd
     EXPECT_TRUE(window.Holds("(text => /Dear friends[^]*A poem/.test(text) && !/[123]/.test(text))"
                              "(forSending().textContent)"));
     EXPECT_TRUE(window.Holds(
-        "[...forSending().querySelectorAll('a')].map(link => link.textContent).join() === 'Shop'"));
+        "[...forSending().querySelectorAll('a')].map(link => link.textContent + ' ' + link.href).join() === "
+        "'www.bank.example http://www.bank.example/,Shop https://shop.example/'"));
 }
 
 TEST_F(WindowTest, AnAnswerToThousandsGoesToTheSenderAlone) {

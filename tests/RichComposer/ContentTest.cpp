@@ -1006,6 +1006,8 @@ TEST_F(ContentTest, NoPastedWordIsCutOffOrCovered) {
              "<td><b style='background: white'>apples</b></td></tr></table>",
              "word<br><b style='border: solid white; border-width: 90px 0'>apples</b>",
              "<p style='line-height: 0.2'>word<br><b style='background: white'>apples</b></p>",
+             "<i style='float: left'>word</i><p style='margin-left: 90px; text-indent: -90px'>"
+             "<b style='background: white'>apples</b></p>",
          }) {
         Load("<div><br></div>");
         PasteHtml(html + "<p>end</p>");
@@ -1037,6 +1039,26 @@ TEST_F(ContentTest, PastedColumnsAndPicturesKeepTheirWidths) {
               "garden'>x</div>");
     ASSERT_TRUE(Becomes(HasSubstr("garden")));
     EXPECT_THAT(Body(), AllOf(HasSubstr("width: 40px"), HasSubstr("width=\"30\"")));
+}
+
+TEST_F(ContentTest, TheFirstLineOfAPastedItemHangsWithinItsMarginOnly) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"margin-left: 36pt; text-indent: -18pt", "-24px"},
+        {"margin-right: 36pt; text-indent: -18pt; direction: rtl", "-24px"},
+        {"margin-right: 36pt; text-indent: -18pt", "0px"},
+        {"margin-left: 36pt; text-indent: -18pt; direction: rtl", "0px"},
+        {"margin-left: 36pt; text-indent: -45%", "0px"},
+    };
+    for (const auto& [style, indent] : cases) {
+        Load("<div><br></div>");
+        PasteHtml("<p style='" + std::string(style) + "'>word</p>");
+        ASSERT_TRUE(Becomes(HasSubstr("word")));
+        EXPECT_EQ(Value("getComputedStyle(body.querySelector('p')).textIndent"), indent) << style;
+    }
+    Load("<ul><li><br></li></ul>");
+    PasteHtml("<p style='margin-left: 9px; text-indent: -9px'>one</p><p>two</p>");
+    ASSERT_TRUE(Becomes(HasSubstr("two")));
+    EXPECT_EQ(Value("getComputedStyle(body.querySelector('li')).textIndent"), "0px");
 }
 
 TEST_F(ContentTest, NoPastedWordLiesFarFromTheOthers) {

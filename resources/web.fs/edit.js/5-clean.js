@@ -273,7 +273,7 @@ const Clean = {
       style.whiteSpace = '';
   },
 
-  // Colours, sizes and places are seen to by Visible.
+  // Colours, sizes, places and hanging first lines are seen to by Visible.
   hides: (property, value) => (property === 'display' && !Clean.displays.test(value)) ||
                               (property === 'text-decoration-thickness' && /\d/.test(value)),
 
@@ -290,7 +290,7 @@ const Clean = {
   isStyle(property, value) {
     return this.styles.test(property) && !this.hides(property, value) && !this.removes(property, value) &&
            !/-reverse$/.test(value) && // the caret is shown behind the last words, so that none may stand below these
-           !(/^(margin|text-indent|(letter|word)-spacing)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
+           !(/^(margin|(letter|word)-spacing)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
            [...value.matchAll(/(?<![\w-])([\w-]*)\(/g)].every(([, name]) => this.functions.test(name));
   },
 

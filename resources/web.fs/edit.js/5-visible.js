@@ -40,6 +40,8 @@ const Visible = {
     if (display === 'inline' && ['padding-top', 'padding-bottom', 'border-top-width', 'border-bottom-width']
         .some(side => parseFloat(look.getPropertyValue(side)) > LEAST_ROOM))
       element.style.display = 'inline-block'; // or it would cover the lines around it
+    if (look.display !== 'inline' && this.leadsOut(look))
+      element.style.textIndent = 0;
     const isBehindWords = !/^col/.test(element.localName) && !(look.display === 'inline' && element.querySelector(this.boxes));
     if (look.backgroundColor !== CLEAR && !isBehindWords)
       this.drop(element, 'background-color', 'bgcolor');
@@ -61,6 +63,12 @@ const Visible = {
   // The engine would drop the same ground as that of the paragraph.
   nearly([red, green, blue]) {
     return `rgb(${Math.round(red) ^ 1}, ${green}, ${blue})`;
+  },
+
+  // Word processors let the first line of an item begin within the margin, with its bullet.
+  leadsOut({ textIndent, direction, marginLeft, marginRight }) {
+    const margin = parseFloat(direction === 'rtl' ? marginRight : marginLeft);
+    return textIndent.includes('-') && !(textIndent.endsWith('px') && parseFloat(textIndent) >= -margin);
   },
 
   drop(element, property, attribute) {

@@ -41,7 +41,7 @@ const Paste = {
     const list = workshop.createElement(item.parentElement.localName);
     for (const line of lines) {
       const copy = list.appendChild(workshop.createElement('li'));
-      copy.style.cssText = `${line.style.cssText}; display: list-item; margin: 0`; // as close as the others
+      copy.style.cssText = `${line.style.cssText}; display: list-item; margin: 0; text-indent: 0`; // as close as the others
       copy.append(...line.childNodes);
     }
     root.replaceChildren(list);

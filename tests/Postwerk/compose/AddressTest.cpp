@@ -102,6 +102,7 @@ TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
         {"王小明　wang@x.test　ann@x.test", {"王小明|wang@x.test", "ann@x.test|ann@x.test"}},
         // The words of a sentence name nobody.
         {"ann@x.test and bob@x.test", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
+        {"1. ann@x.test\n2) bob@x.test", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
         {"an ann@x.test и bob@x.test", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
     };
     for (const auto& [text, expected] : cases) {
@@ -117,8 +118,9 @@ TEST(TypedText, IsLeftAsItIsWhereAnAddressMayBelongToAnother) {
     for (const std::string text :
          {"ann@x.test/bob@x.test", "Ann ann@localhost bob@x.test", "ann @x.test",
           "ann@x.test Bob <bob@x.test>", "ann@x.test and Bob <bob@x.test>",
-          "Ann (ann@x.test) and Bob <bob@x.test>", "ann@x.test <bob@x.test>",
-          R"(Lee, Ann" <ann@x.test>, "Rey, Bob" <bob@x.test>)", R"("Ann <ann@x.test>, Bob <bob@x.test>)"}) {
+          "Ann (ann@x.test) and Bob <bob@x.test>", "ann@x.test <bob@x.test>", "ann@x.test (or bob@localhost)",
+          "ann@x.test (Ann) bob@localhost (Bob)", R"(Lee, Ann" <ann@x.test>, "Rey, Bob" <bob@x.test>)",
+          R"("Ann <ann@x.test>, Bob <bob@x.test>)"}) {
         const auto typed = RecipientText::ReadTyped(text);
         EXPECT_THAT(typed.recipients, IsEmpty()) << text;
         EXPECT_EQ(typed.rest, text);

@@ -157,6 +157,11 @@ std::string WithoutMarks(std::string address) {
     return address;
 }
 
+// Of any alphabet. The number of a pasted item names nobody.
+bool HasLetter(const std::string& name) {
+    return std::ranges::any_of(name, [](unsigned char sign) { return std::isalpha(sign) || sign >= 0x80; });
+}
+
 // As in "ann@x.test and bob@x.test". Who sees "and" among the recipients takes it out, and Bob with it.
 bool IsJoiningWord(const std::string& name) {
     const bool isSmall = !name.empty() && std::islower(static_cast<unsigned char>(name.front()));
@@ -178,7 +183,8 @@ std::vector<smtpAddress_t> ReadWords(const std::string& text) {
     for (const std::string& word : words) {
         if (IsAddress(word)) {
             const std::string before = std::exchange(name, "");
-            recipients.push_back({before.empty() || IsJoiningWord(before) ? word : Unquote(before), word});
+            const bool isNamed = HasLetter(before) && !IsJoiningWord(before);
+            recipients.push_back({isNamed ? Unquote(before) : word, word});
         } else if (word.find('@') != word.npos) {
             return {};
         } else {

@@ -96,6 +96,9 @@ TEST(TypedText, IsReadAsATableGivesItInAnyLetters) {
         {"（ann@x.test）。", {"ann@x.test|ann@x.test"}},
         {"Ann Lee(ann@x.test)", {"Ann Lee|ann@x.test"}},
         {"Ann (ann@x.test) <ann@x.test>", {"Ann (ann@x.test)|ann@x.test"}},
+        // As old programs write them.
+        {"ann@x.test (Ann Lee), bob@x.test(office (Berlin))",
+         {"Ann Lee|ann@x.test", "office (Berlin)|bob@x.test"}},
         // As an office program shows those without a name.
         {"'ann@x.test'; 'bob@x.test'", {"ann@x.test|ann@x.test", "bob@x.test|bob@x.test"}},
         {"ann＠x.test", {"ann@x.test|ann@x.test"}},

@@ -168,8 +168,20 @@ bool IsJoiningWord(const std::string& name) {
     return name.find(' ') == name.npos && (isSmall || Wide(name).size() == 1);
 }
 
+// As in "ann@x.test (Ann Lee)". Nobody where it isn't one address.
+smtpAddress_t ReadNameBehind(const std::string& text) {
+    const auto bracket = std::min(text.find('('), text.size());
+    const std::string address = boost::trim_copy(text.substr(0, bracket));
+    if (!IsAddress(address) || !text.ends_with(')') || text.find('@', bracket) != text.npos)
+        return {};
+    const std::string name = boost::trim_copy(text.substr(bracket + 1, text.size() - bracket - 2));
+    return {HasLetter(name) ? name : address, address};
+}
+
 // Names and addresses with only blanks between them, as a table gives them. None when one can't be read.
 std::vector<smtpAddress_t> ReadWords(const std::string& text) {
+    if (const smtpAddress_t named = ReadNameBehind(text); !named.address.empty())
+        return {named};
     std::vector<std::string> words;
     boost::split(words, boost::replace_all_copy(text, "(", " ("), boost::is_space(),
                  boost::token_compress_on);

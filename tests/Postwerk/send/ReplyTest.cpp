@@ -192,6 +192,15 @@ TEST_F(ReplyTest, AQuickReplyToManyRepeatsNoNamesThatWereOutOfSight) {
         EXPECT_THAT(to, Not(HasSubstr(name)));
 }
 
+TEST_F(ReplyTest, AQuickReplyNamesAFriendWhoseAddressTheFieldShows) {
+    Json::object answer = AnswerTo(Receive("Hanna Brandt <bob@example.org>")->GetRecordId());
+    answer["toList"] = Json::array{
+        Json::object{{"address", "bob@example.org"}, {"nickName", "Hanna Brandt"}, {"showsAddress", true}}};
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(answer));
+    EXPECT_THAT(ReadWithPython(WaitForMail("bob@example.org"))["headers"]["To"].string_value(),
+                HasSubstr("Hanna Brandt"));
+}
+
 // Until the server's copy lies in Sent, the one that comes back is all that it has of the mail.
 TEST_F(ReplyTest, KeepsItsWordsWhenItsRecipientSendsItBackWithOthers) {
     const int id = Receive("bob@example.org")->GetRecordId();

@@ -136,6 +136,12 @@ void DropNamesOutOfSight(const boost::shared_ptr<CEMailContext>& context, CDraft
     }
 }
 
+void NameFriends(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list) {
+    for (const auto& entry : list.GetList())
+        if (IsPlainName(entry->GetTitle()) && IsOwnName(context, entry->GetTitle(), entry->GetEMail()))
+            entry->ShowAddress(false);
+}
+
 std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures) {
     static constexpr std::string_view kStart = "src=\"file://";
     std::string text;

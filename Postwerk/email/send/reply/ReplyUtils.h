@@ -37,6 +37,8 @@ bool ReadsFromRight(std::string_view html);
 // The sender of the answered mail may have called its other recipients anything. Of a long list, the person
 // sees only the first names.
 void DropNamesOutOfSight(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list);
+// For sending: the field shows the addresses of a friend who has two, but both go by the friend's name.
+void NameFriends(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list);
 // Lets the pictures of a signature travel with the mail, in place of the addresses of the person's own files.
 std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures);
 

@@ -4,6 +4,8 @@
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "platform/quote/Document.h"
 
+#include <boost/algorithm/string/replace.hpp>
+
 #include <cctype>
 #include <cstring>
 
@@ -93,7 +95,9 @@ std::string Addresses::Picture(std::string_view address) {
     if (id.empty() || (m_contentIds.size() >= kMostParts && !m_contentIds.contains(contentId)))
         return {};
     m_contentIds.insert(contentId);
-    return "cid:" + m_mailId + "." + id;
+    // What stands behind a "#" belongs to the name, too. Elsewhere it would be left out, and name another
+    // part.
+    return "cid:" + m_mailId + "." + boost::replace_all_copy(id, "#", "%23");
 }
 
 } // namespace Quote

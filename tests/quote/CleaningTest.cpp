@@ -187,10 +187,11 @@ TEST(Cleaning, HidesNoWordsFromTheReaderAlone) {
 TEST(Cleaning, TiesPartsToTheirMail) {
     const auto mail =
         ProcessMail("<body background=cid:a><img src='CID:B%40x'><img src=cid:8.c><img src=cid:a>"
-                    "<p style='background:url(cid:d)'>",
+                    "<img src=cid:e#f><p style='background:url(cid:d)'>",
                     7);
-    EXPECT_THAT(mail.contentIds, ElementsAre("8.c", "B@x", "a", "d"));
-    for (const char* address : {"cid:7.a&quot;", "\"cid:7.B%40x\"", "\"cid:7.8.c\"", "cid:7.d&quot;"})
+    EXPECT_THAT(mail.contentIds, ElementsAre("8.c", "B@x", "a", "d", "e#f"));
+    for (const char* address :
+         {"cid:7.a&quot;", "\"cid:7.B%40x\"", "\"cid:7.8.c\"", "cid:7.d&quot;", "\"cid:7.e%23f\""})
         EXPECT_THAT(mail.body, testing::HasSubstr(address));
 }
 

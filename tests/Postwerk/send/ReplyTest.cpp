@@ -161,7 +161,8 @@ TEST_F(ReplyTest, AQuickReplyCarriesNoPictureThatNobodyHasSeen) {
         EXPECT_TRUE(WaitFor(
             [&] { return Services().EMailAttachmentManager()->GetItem(part->GetLocalPath()) != nullptr; }));
     Json::object answer = AnswerTo(mail->GetRecordId());
-    answer["quote"] = "<p>Why?</p><img src=\"cid:1.map%40x\">"; // as the page writes it
+    // As the page writes it. Of the words, none is an address.
+    answer["quote"] = "<p title=\"(cid:1.map)\">Why? \"cid:1.map\"</p><img src=\"cid:1.map%40x\">";
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(answer));
     EXPECT_THAT(ReadWithPython(WaitForMail("bob@example.org"))["parts"].dump(),
                 AllOf(HasSubstr(ToHex("my map")), Not(HasSubstr(ToHex("I resign")))));

@@ -50,7 +50,7 @@ EMailTextContentHandler::words_t EMailTextContentHandler::WordsOfHtml(const std:
     boost::shared_ptr<std::string> unquoted;
     std::set<std::string> contentIds;
     Process(true, 0, boost::make_shared<std::string>(html), all, unquoted, contentIds, cloudFiles);
-    return {all, *unquoted};
+    return {all, *unquoted, contentIds};
 }
 
 bool TextToHtml(std::string& text) {

@@ -18,7 +18,8 @@ public:
 
     struct words_t {
         std::string all;
-        std::string unquoted; // empty where all are quoted
+        std::string unquoted;           // empty where all are quoted
+        std::set<std::string> pictures; // the names of the parts that it shows, without "cid:"
     };
     static words_t WordsOfHtml(const std::string& html);
 };

@@ -44,28 +44,9 @@ void OpenEditorLater(Action app_actions_t::*action, const Args&... args) {
     UILoop::Post([=] { (CAppActions::Table().*action)(args...); });
 }
 
-// The names of the stored parts to which it leads. One may begin with another's, or hold any sign: it ends
-// where what stands before the address is closed.
-std::set<std::string> FindPartNames(std::string_view html) {
-    constexpr std::pair<std::string_view, std::string_view> kMarks[] = {
-        {"&quot;", "&quot;"}, {"\"", "\""}, {"'", "'"}, {"(", ")"}};
-    constexpr std::string_view kScheme = "cid:";
-    std::set<std::string> names;
-    for (auto at = html.find(kScheme); at != html.npos; at = html.find(kScheme, at + 1))
-        for (const auto& [opening, closing] : kMarks)
-            if (html.substr(0, at).ends_with(opening)) {
-                const std::string_view address = html.substr(at + kScheme.size());
-                const std::string name(address.substr(0, address.find(closing)));
-                names.insert(CWebURLEncoder::Decode(
-                    boost::replace_all_copy(name.substr(0, name.find('#')), "&amp;", "&")));
-                break;
-            }
-    return names;
-}
-
 // A picture that the quote doesn't show would reach its recipients as a file of the person's.
 draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail, const std::string& html) {
-    const std::set<std::string> shown = FindPartNames(html);
+    const std::set<std::string> shown = EMailTextContentHandler::WordsOfHtml(html).pictures;
     email_part_list_t parts;
     mail.GetAllPartList(parts);
     draft_attachment_list_t pictures;

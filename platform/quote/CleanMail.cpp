@@ -43,15 +43,6 @@ std::string WithoutCountsFromEnd(std::string sheet) {
     return sheet;
 }
 
-// A parser would end a paragraph there, and put the words of a table above it.
-bool MayHoldBlock(const Document& document, int element) {
-    if (IsOneOf(document[element].tag, {"table", "thead", "tbody", "tfoot", "tr", "colgroup", "ruby"}))
-        return false;
-    while (element > 0 && document[element].tag != "p")
-        element = document[element].parent;
-    return element <= 0;
-}
-
 std::string WriteBody(const CleanDocument& document) {
     const EarlierMail& earlier = document.earlier;
     std::string html;
@@ -66,8 +57,9 @@ std::string WriteBody(const CleanDocument& document) {
         const Node& node = document.nodes[index];
         const bool isBlank = node.IsText() && Trim(node.text).empty();
         if (index >= endOfFrame && !isBlank && isTopOf(earlier.bare, index) &&
-            MayHoldBlock(document.nodes, node.parent)) {
-            html += std::string("<div style=\"") + kPlaceOfQuote + "\"><div class=\"" + kQuoteClass + "\">";
+            MayHoldQuote(document.nodes, node.parent)) {
+            html += std::string("<div style=\"") + kPlaceOfQuote + "\"><div class=\"" + kQuoteClass +
+                    "\" style=\"" + kGroundOfQuote + "\">";
             endOfFrame = std::min(document.nodes[node.parent].end, earlier.bare.end);
         }
         const bool isTopOfQuote = isTopOf(earlier.quote, index);

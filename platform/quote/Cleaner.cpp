@@ -233,10 +233,21 @@ private:
         const QuotedNodes bare = m_clean.earlier.bare;
         const bool isBelowHeader =
             bare.begin < bare.end && sheet.next >= bare.begin && sheet.next <= bare.end;
-        if (!isBelowHeader || sheet.quote >= bare.begin)
+        if (!isBelowHeader || sheet.quote >= bare.begin || !HasPlace(bare))
             return sheet.rules;
         return boost::regex_replace(sheet.rules, boost::regex("\\." + sheet.scope + "\\b"),
                                     std::string("$& .") + kQuoteClass);
+    }
+
+    // Not where one paragraph or table holds it and the header. Its rules would find nothing there.
+    bool HasPlace(QuotedNodes bare) const {
+        const Document& nodes = m_clean.nodes;
+        for (int index = bare.begin; index < bare.end; index = nodes[index].end) {
+            const bool isBlank = nodes[index].IsText() && Trim(nodes[index].text).empty();
+            if (!isBlank && !MayHoldQuote(nodes, nodes[index].parent))
+                return false;
+        }
+        return true;
     }
 
     static bool HoldsOthersWords(const Node& node) {
@@ -400,7 +411,8 @@ private:
         const bool isStyledQuote = m_styledQuotes.contains(index) && IsOneOf(copy.tag, {"blockquote", "div"});
         place.index = Append(m_clean.nodes, parent.index, std::move(copy));
         if (isStyledQuote) // what the sheet says of its page doesn't move the place of the quote
-            place.index = Append(m_clean.nodes, place.index, {"div", "", {{"class", ClassOfQuote(index)}}});
+            place.index = Append(m_clean.nodes, place.index,
+                                 {"div", "", {{"class", ClassOfQuote(index)}, {"style", kGroundOfQuote}}});
         return place;
     }
 
@@ -493,6 +505,14 @@ private:
 };
 
 } // namespace
+
+bool MayHoldQuote(const Document& document, int element) {
+    if (IsOneOf(document[element].tag, {"table", "thead", "tbody", "tfoot", "tr", "colgroup", "ruby"}))
+        return false;
+    while (element > 0 && document[element].tag != "p")
+        element = document[element].parent;
+    return element <= 0;
+}
 
 CleanDocument Clean(const Document& source, const std::string& mailId, Addresses& addresses) {
     return Cleaner(source, mailId, addresses).Run();

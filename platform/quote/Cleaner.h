@@ -14,6 +14,12 @@ inline constexpr const char* kPlaceOfQuote = "display:flow-root;overflow:visible
 
 // Of what stands in such a place below a header.
 inline constexpr const char* kQuoteClass = "zorvan-mail-quote";
+// Which has the colour of the quoted page: that goes as far as the margins of its texts.
+inline constexpr const char* kGroundOfQuote = "display:flow-root";
+
+// Whether it can have such a place in it. A parser would end a paragraph there, and put the words of a table
+// above it.
+bool MayHoldQuote(const Document& document, int element);
 
 struct CleanDocument {
     Document nodes; // the root is the div that stands for html and body

@@ -343,10 +343,12 @@ TEST(Cleaning, TheSheetOfAQuoteSpeaksOfTheQuoteAlone) {
     for (const std::string quote : {"<blockquote class=\"", "<div class=\"moz-forward-container "})
         EXPECT_THAT(
             Inside("<p>No!</p>" + quote + "a\"><div><style>body>p:first-child{display:none}</style><p>Yes?"),
-            testing::AllOf(testing::HasSubstr("<p>No!</p>" + quote + "a\""),
-                           testing::HasSubstr("><div class=\"zorvan-mail-quote-5\"><div><p>Yes?"),
-                           testing::EndsWith("<style>.zorvan-mail-7 .zorvan-mail-quote-5 >p:first-child"
-                                             "{display:none}</style>")));
+            testing::AllOf(
+                testing::HasSubstr("<p>No!</p>" + quote + "a\""),
+                testing::HasSubstr(
+                    "><div class=\"zorvan-mail-quote-5\" style=\"display:flow-root\"><div><p>Yes?"),
+                testing::EndsWith("<style>.zorvan-mail-7 .zorvan-mail-quote-5 >p:first-child"
+                                  "{display:none}</style>")));
 }
 
 // Many phones put it there with no element around it.
@@ -362,6 +364,9 @@ TEST(Cleaning, TheSheetBelowAHeaderSpeaksOfTheEarlierMailAlone) {
              {header + "<p>Yes?</p>" + sheet, ofEarlier},
              {forward, of(".zorvan-mail-7 .zorvan-mail-quote-3 .zorvan-mail-quote")},
              {header + "<blockquote>" + sheet + "</blockquote>", of(".zorvan-mail-7 .zorvan-mail-quote-5")},
+             // Tickets have both in one table, in which nothing could hold the earlier mail alone.
+             {"<table><tr><td>" + header + "</td></tr><tr><td>" + sheet + "<p>Yes?</p></td></tr></table>",
+              ofMail},
          })
         EXPECT_THAT(Inside(html), testing::EndsWith("<style>" + rules + "</style>")) << html;
 }

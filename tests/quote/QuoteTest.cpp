@@ -11,7 +11,8 @@ using testing::Not;
 namespace {
 
 const std::string kPlaceOfQuote = " style=\"display:flow-root;overflow:visible clip;isolation:isolate\"";
-const std::string kFrame = "<div" + kPlaceOfQuote + "><div class=\"zorvan-mail-quote\">";
+const std::string kFrame =
+    "<div" + kPlaceOfQuote + "><div class=\"zorvan-mail-quote\" style=\"display:flow-root\">";
 const std::string kIntroduction = "On 5 March 2024, Ann &lt;ann@example.org&gt; wrote:";
 
 TEST(Quote, IsFoldedAndLeftOutOfTheSummary) {

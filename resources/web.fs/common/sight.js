@@ -171,7 +171,8 @@ class Sight {
     }
 
     #hide(text, cover) {
-        this.#covered.set(text, [...this.#covered.get(text) ?? [], ...partsOf(text, isBelow(cover), this.#endTime)]);
+        const parts = partsOf(text, isBelow(cover), this.#endTime).filter(part => text.data.slice(...part).trim()); // blanks part words
+        this.#covered.set(text, [...this.#covered.get(text) ?? [], ...parts]);
     }
 
     #coversOf(element) {

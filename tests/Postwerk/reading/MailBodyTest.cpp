@@ -1525,6 +1525,7 @@ TEST_F(MailBody, IsCopiedWithoutTheLettersThatLaterWordsCover) {
         {"12<b style=\"margin-left:-2px;background:#ff0\">3</b>", "123"},
         {"12<b style=\"margin-left:-1ch;background:#ff02\">3</b>", "123"},
         {"12<br><b style=\"background:#ff0\">3</b>", "12\n3"},
+        {"12 <b style=\"padding:0 4px;margin:0 -4px;background:#ff0\">3</b> 4", "12 3 4"},
         {"1234<b style=\"margin:0 1ch 0 -3ch;background:#fff\">56</b>", "1456"},
         {raised + "opacity:.99;" + white, "12\n5"},
         {raised + white, "1234\n5"}, // its ground lies below all words

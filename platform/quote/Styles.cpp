@@ -25,7 +25,7 @@ constexpr std::size_t kLongestValue = 1000; // tokens
 bool HidesWords(const std::string& name) {
     return name.find("mask") != name.npos || name.starts_with("-webkit-text-stroke") ||
            name.starts_with("contain") || name.ends_with("inline-size") || name.ends_with("block-size") ||
-           name.find("logical") != name.npos ||
+           name.find("logical") != name.npos || name.find("text-combine") != name.npos ||
            IsOneOf(name, {"all", "-webkit-line-clamp", "-webkit-opacity", "-webkit-text-fill-color",
                           "-webkit-text-security", "mix-blend-mode", "rotate", "scale", "translate", "zoom"});
 }

@@ -7,6 +7,7 @@ const LEAST_PART = 0.4; // of a letter: one that is cut in half can be read
 const BELONGS_TO_LETTER = /[\p{M}\u200d\udc00-\udfff]/u; // before it
 const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
 const COVERS = 200; // texts that come next and may lie over what is marked
+const LEAST_SPACING = -0.25; // of the letters' size: below it they lie on one another, and a sentence looks like a full stop
 const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
 
 const HAS_NO_EDGE = /^(inline|contents|table-(row|.*-group))$/; // a row doesn't cut off a cell that goes on below
@@ -185,13 +186,14 @@ class Sight {
 
     // As pairs of offsets.
     unseenPartsOf(text) {
-        const element = text.parentElement, {fontSize, color, textShadow} = getComputedStyle(element);
+        const element = text.parentElement, {fontSize, letterSpacing, color, textShadow} = getComputedStyle(element);
         const {grounds, opacity, room} = this.#placeOf(element);
         const isLost = ink => grounds.every(ground => !differ(mix(ink, ground), ground));
-        if (parseFloat(fontSize) < LEAST_SIZE || opacity < LEAST_OPACITY ||
+        const size = parseFloat(fontSize);
+        if (size < LEAST_SIZE || parseFloat(letterSpacing) < size * LEAST_SPACING || opacity < LEAST_OPACITY ||
             (grounds && isLost(color) && (textShadow.match(COLORS)?.every(isLost) ?? textShadow === 'none')))
             return [[0, text.length]];
-        const beyond = room ? partsOf(text, isBeyond(room, parseFloat(fontSize)), this.#endTime) : [];
+        const beyond = room ? partsOf(text, isBeyond(room, size), this.#endTime) : [];
         return join([...beyond, ...this.#covered.get(text) ?? []]);
     }
 

@@ -1434,12 +1434,14 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
                                           "color:#fff;background:linear-gradient(#fff,#fefefe)",
                                           "color:#fff;text-shadow:0 0 2px #fff",
                                           "font-size:1px",
+                                          "font-size:5px;letter-spacing:-3px",
                                           box + "1px",
                                           box + "20px;text-indent:99px",
                                           window + "20px;text-indent:99px",
                                           window + "90px;height:25px;line-height:200px;overflow-y:hidden",
                                           "display:inline-block;margin:0 990px 0 -999px"},
         seen{"color:#aaa",
+             "letter-spacing:-1px",
              "color:#fff;background:#000",
              "color:#fff;background:linear-gradient(#000,#111)",
              "color:#fff;background:linear-gradient(#fff,#000)",
@@ -1461,10 +1463,10 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
     const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";
-    ASSERT_TRUE(pane.page.Becomes(words, "26"));
+    ASSERT_TRUE(pane.page.Becomes(words, "28"));
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim() + ' '", expected));
-    EXPECT_TRUE(pane.page.Becomes(words, "26")) << "it may be a way to show them later";
+    EXPECT_TRUE(pane.page.Becomes(words, "28")) << "it may be a way to show them later";
 }
 
 // Of an account's number, a box can cut off the first digits.

@@ -182,12 +182,15 @@ std::vector<member_ptr> CEMailMeetingInfo::GetMembers() {
     return *m_members;
 }
 
+// The calendar asks for each occurrence, and a stranger may have named a thousand guests.
 member_ptr CEMailMeetingInfo::GetOwnMember() {
-    const std::string address = __OwnAddress();
-    for (const auto& member : GetMembers())
-        if (AsciiText::Lower(member->GetEMail()) == address)
-            return member;
-    return nullptr;
+    if (!m_ownMember) {
+        const auto members = GetMembers();
+        const auto own = std::ranges::find(
+            members, __OwnAddress(), [](const auto& member) { return AsciiText::Lower(member->GetEMail()); });
+        m_ownMember = own == members.end() ? nullptr : *own;
+    }
+    return *m_ownMember;
 }
 
 boost::shared_ptr<CEMailInfo> CEMailMeetingInfo::GetInvitation() const {

@@ -90,7 +90,10 @@ public:
     void SetResponse(const std::string& text) { m_row->meetingmethod = text; } // in memory only
     void Reload(); // a meeting that is gone keeps its last row
     void ResetRule() { m_rule.reset(); }
-    void ResetMembers() { m_members.reset(); }
+    void ResetMembers() {
+        m_members.reset();
+        m_ownMember.reset();
+    }
 
 private:
     std::string __OwnAddress() const;
@@ -103,6 +106,7 @@ private:
     mutable std::optional<int> m_factsAsOf;
     std::optional<rule_info_ptr> m_rule;
     std::optional<std::vector<member_ptr>> m_members;
+    std::optional<member_ptr> m_ownMember;
 };
 
 } // namespace Varnu::PluginNS

@@ -63,6 +63,18 @@ TEST_F(MeetingManager, ItsObjectsAndListsFollowEveryChange) {
     EXPECT_THAT(January(), IsEmpty());
 }
 
+// A stranger's invitation can have thousands of dates, and the calendar looks at the answer for each.
+TEST_F(MeetingManager, FindsThePersonsAnswerAmongAThousandGuestsOnce) {
+    std::string guests;
+    for (int i = 0; i < 1'000; ++i)
+        guests += "ATTENDEE:mailto:a" + std::to_string(i) + "@flood.example\n";
+    const auto meeting = Put("m", kMonday + guests + kPeople);
+    const std::clock_t begin = std::clock();
+    for (int i = 0; i < 50'000; ++i)
+        ASSERT_TRUE(meeting->GetOwnMember());
+    EXPECT_LT(std::clock() - begin, ProcessorTime(1));
+}
+
 TEST_F(MeetingManager, ForgetsTheRemindersOfSingleMeetingsAfter30Days) {
     const int alert = Put("single", kMonday)->GetAlertTime();
     Put("series", "DTSTART:20250106T090000Z\nRRULE:FREQ=WEEKLY");

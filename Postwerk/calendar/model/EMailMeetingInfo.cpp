@@ -145,12 +145,15 @@ bool CEMailMeetingInfo::IsOwn() const {
     return AsciiText::Lower(GetOrganizer()) == __OwnAddress();
 }
 
+// Older programs didn't keep who spoke.
+bool CEMailMeetingInfo::IsOnlyToldOf() const {
+    return IsOwn() && !GetInviter().empty() && GetInviter() != GetOrganizer();
+}
+
 // A stranger may also have answered an invitation that the person has never sent, but friends answer what was
-// sent with another program. Older programs didn't keep who spoke.
+// sent with another program.
 bool CEMailMeetingInfo::MayBeForged() const {
-    const std::string& inviter = GetInviter();
-    return IsOwn() && (inviter == EMailNS::kSomebody ||
-                       (!inviter.empty() && inviter != GetOrganizer() && !IsFriend(GetContext(), inviter)));
+    return IsOnlyToldOf() && (GetInviter() == EMailNS::kSomebody || !IsFriend(GetContext(), GetInviter()));
 }
 
 bool CEMailMeetingInfo::HasAttachmet() const {

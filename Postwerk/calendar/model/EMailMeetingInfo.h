@@ -71,6 +71,8 @@ public:
     bool LastsDays() const; // some programs write a whole day as 24 hours
     bool IsAppointment() const { return m_row->type == EMailNS::meeting_type_appointment; }
     bool IsOwn() const; // the account is its organizer
+    // The person's own, but known from others' mail alone, such as answers.
+    bool IsOnlyToldOf() const;
     // Anybody can invite in the person's name, and Sent doesn't have this one.
     bool MayBeForged() const;
     bool HasAttachmet() const;

@@ -62,6 +62,17 @@ public:
             });
         });
     }
+    // So that they are a friend.
+    void WriteTo(const std::string& address) {
+        const int sent = AddMail({.folderId = AddFolder("Sent", 2), .from = m_address});
+        Write([&](Store& store) {
+            Varnu::PluginNS::EMailNS::CEMailAddressLinkBean link;
+            link.addressid = store.GetOrCreatePureEMailAddress(address)->addressid;
+            link.contentid = sent;
+            link.linktype = Varnu::PluginNS::EMailNS::kRecipientLink;
+            store.CreateAddressLink(link);
+        });
+    }
     Varnu::PluginNS::CMeetingManager& Meetings() const {
         return *Varnu::PluginNS::CMeetingManager::Of(Context());
     }

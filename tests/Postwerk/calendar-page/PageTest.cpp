@@ -386,6 +386,37 @@ TEST_F(CalendarPage, AnInvitationToAllDaysHidesNoOther) {
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return std::ranges::count(Bars(), L"Lunch 12:00 2:2-2") == 1; }));
 }
 
+// Where a day has room for one bar.
+TEST_F(CalendarPage, ASeriesThatFillsTheWeeksHidesNeitherThePersonsOwnNorWhatAFriendAsksFor) {
+    diary.WriteTo("eva@example.org");
+    // An update can make what was agreed to as long as its organizer likes.
+    diary.Add(
+        {{.subject = "Choir", .start = At("2026-03-02 18:00"), .minutes = 300 * kDay, .answer = "ACCEPTED"},
+         {.subject = "Fair",
+          .start = At("2026-01-05 18:00"),
+          .minutes = 30 * kDay,
+          .frequency = "WEEKLY",
+          .answer = "ACCEPTED"},
+         {.subject = "Planted",
+          .start = At("2026-03-02 18:00"),
+          .minutes = 300 * kDay,
+          .organizer = "me@example.org",
+          .inviter = "eva@example.org"},
+         {.subject = "Offer",
+          .start = At("2026-03-01 00:00"),
+          .minutes = kDay,
+          .frequency = "DAILY",
+          .allDay = true},
+         {.subject = "Sale", .start = At("2026-03-18 00:00"), .minutes = kDay, .allDay = true},
+         {.subject = "Dentist", .start = At("2026-03-17 15:00"), .organizer = "me@example.org"},
+         {.subject = "Wedding", .start = At("2026-03-18 13:00"), .inviter = "eva@example.org"},
+         {.subject = "Surgery", .start = At("2026-03-19 13:00")}});
+    form->Resize(1280, 560);
+    Open();
+    EXPECT_THAT(Bars(), testing::IsSupersetOf(
+                            {L"Dentist 15:00 2:2-2", L"Wedding 13:00 2:3-3", L"Surgery 13:00 2:4-4"}));
+}
+
 TEST_F(CalendarPage, RowsTellHowAnEntryStandsAndOfferWhatFitsIt) {
     const int mail = diary.AddMail({.folderId = diary.AddFolder("Trips"), .subject = "Ticket"});
     diary.Add({{.subject = "Invited", .start = At("2026-03-12 09:00"), .answer = "ACCEPTED"},

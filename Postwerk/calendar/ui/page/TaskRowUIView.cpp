@@ -1,11 +1,13 @@
 #include "Postwerk/calendar/ui/page/TaskRowUIView.h"
 
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/ui/page/OneRowLinearLayoutView.h"
 #include "Postwerk/calendar/ui/reminder/Reminders.h"
 
 #include <boost/make_shared.hpp>
 
+#include <map>
 #include <ranges>
 
 namespace Varnu::PluginNS {
@@ -13,12 +15,27 @@ namespace {
 
 constexpr int kDays = CCalendarWeekTaskLayout::kDays;
 
-// A day has room for a few bars. Anybody can invite the person to all days there are, which must hide nothing
-// that the person has agreed to, nor what a friend asks for.
-int RankOf(const CTaskInfoWrapper& task) {
+constexpr int kMostPlaces = 2 * kDays;
+
+bool IsEndless(const CTaskInfoWrapper& task) {
     constexpr int kMonth = 31 * LocalDays::kSeconds;
-    const bool isEndless = std::int64_t(task.GetEndTime()) - task.GetStartTime() > kMonth;
-    return UI::Reminders::IsAgreedTo(task.GetRawInfo()) ? 0 : isEndless ? 2 : 1;
+    return std::int64_t(task.GetEndTime()) - task.GetStartTime() > kMonth;
+}
+
+// A day has room for a few bars. Anybody can invite the person to all days there are, or make a series so
+// long that was agreed to. That must hide nothing of the person's own, nor what a friend asks for. The places
+// are the days of the week that the meeting's bars cover, each as often as they do.
+int RankOf(const meeting_info_ptr& meeting, int places) {
+    if (meeting->IsAppointment() || (meeting->IsOwn() && !meeting->IsOnlyToldOf()))
+        return 0;
+    if (places > kMostPlaces)
+        return 5;
+    if (UI::Reminders::IsAgreedTo(meeting))
+        return 0;
+    const std::string& inviter = meeting->GetInviter();
+    const bool isFriends =
+        IsFriend(meeting->GetContext(), inviter.empty() ? meeting->GetOrganizer() : inviter);
+    return (isFriends ? 1 : 3) + (places > kDays / 2);
 }
 
 class CTaskRowUIView : public ITaskRowUIViewAction {
@@ -38,15 +55,24 @@ public:
 
     void SetTaskList(int weekStart, const task_list_t& tasks) override {
         m_sunday = LocalDays::Of(weekStart);
-        CCalendarWeekTaskLayout layout;
+        std::vector<cellItemInfo_t> bars;
+        std::map<meeting_info_ptr, int> places, ranks;
         for (const task_ptr& task : tasks) {
             const int lastMoment =
                 task->GetEndTime() > task->GetStartTime() ? task->GetEndTime() - 1 : task->GetStartTime();
             const int first = std::max(LocalDays::Of(task->GetStartTime()) - m_sunday, 0);
             const int last = LocalDays::Of(lastMoment) - m_sunday;
-            if (first < kDays && last >= first)
-                layout.AddItem(first, last - first + 1, task->GetTaskId(), task, RankOf(*task));
+            if (first >= kDays || last < first)
+                continue;
+            bars.push_back({first, last - first + 1, task->GetTaskId(), task});
+            places[task->GetRawInfo()] +=
+                IsEndless(*task) ? kMostPlaces + 1 : std::min(last + 1, kDays) - first;
         }
+        for (const auto& [meeting, count] : places)
+            ranks[meeting] = RankOf(meeting, count);
+        CCalendarWeekTaskLayout layout;
+        for (const cellItemInfo_t& bar : bars)
+            layout.AddItem(bar.startColumn, bar.span, bar.id, bar.task, ranks[bar.task->GetRawInfo()]);
         m_lanes.clear();
         layout.BuildSortrByTime(weekStart, m_lanes);
         __ShowLanes();

@@ -148,7 +148,10 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
         IsOwnName(meeting.GetContext(), organizer->GetName(), address) ? organizer->GetName() : "";
     if (meeting.IsOwn()) {
         const std::wstring shown = Wide(organizer->GetDisplayName());
-        return meeting.MayBeForged() ? Text("not_in_sent", shown) : shown;
+        if (meeting.MayBeForged())
+            return Text("not_in_sent", shown);
+        // Whoever the person has written to can answer what never was.
+        return meeting.IsOnlyToldOf() ? shown + L" (" + Inviter(meeting, kRoomOfLine / 2) + L")" : shown;
     }
     const bool isClear = !name.empty() && !NamesReader(name) && !HasNamesake(meeting, name, address);
     if (IsInvitedByAnother(meeting)) {

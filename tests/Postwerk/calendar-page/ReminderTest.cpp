@@ -276,14 +276,7 @@ TEST_F(Reminder, OfWhatThePersonHasAcceptedStandsBeforeAllThatStrangersInviteTo)
 
 // It was made with a phone or a web calendar, whose invitations lie in no mailbox.
 TEST_F(Reminder, OfAMeetingOfWhichOnlyAnswersAreKnownStandsWithThoseOfThePersonWhenAFriendHasAnswered) {
-    const int sent = diary->AddMail({.folderId = diary->AddFolder("Sent", 2), .from = "me@example.org"});
-    diary->Write([&](auto& store) {
-        PluginNS::EMailNS::CEMailAddressLinkBean link;
-        link.addressid = store.GetOrCreatePureEMailAddress("dan@example.org")->addressid;
-        link.contentid = sent;
-        link.linktype = PluginNS::EMailNS::kRecipientLink;
-        store.CreateAddressLink(link);
-    });
+    diary->WriteTo("dan@example.org");
     for (const std::string speaker : {"dan@example.org", "eve@example.net", "?"}) {
         diary->Add({{.subject = speaker,
                      .start = At("2026-03-12 09:00"),
@@ -294,6 +287,8 @@ TEST_F(Reminder, OfAMeetingOfWhichOnlyAnswersAreKnownStandsWithThoseOfThePersonW
                   speaker == "dan@example.org")
             << speaker;
     }
+    EXPECT_THAT(PluginNS::MeetingTexts::Organizer(*diary->Meetings().GetMeeting("dan@example.org")),
+                testing::EndsWith(L" (dan@example.org)"));
 }
 
 // Behind other windows the list is as good as closed.

@@ -219,6 +219,7 @@ private:
         int next;  // behind it
     };
 
+    // A quote may hold its sender's sheet, which could hide what others have written around it.
     void AddSheet(int index, const std::vector<Place>& places) {
         const Node& node = m_source[index];
         const int quote = std::max(FindQuote(node.parent), 0);
@@ -261,7 +262,6 @@ private:
         return parent;
     }
 
-    // A quote may hold its sender's sheet, which could hide what others have written around it.
     static std::string ClassOfQuote(int quote) { return "zorvan-mail-quote-" + std::to_string(quote); }
 
     // For programs that can't write small letters above a word, which alone show it. Honest mail has nothing

@@ -116,6 +116,11 @@ public:
     texts_t Press(const char* button) {
         return After([&] { ZQ::Testing::Click((*this)[button]); });
     }
+    void PickMore(const char* entry) const {
+        ZQ::Testing::Click((*this)["tb_editor_magic_dropdown_btn"]);
+        ZQ::Testing::Click(ZQ::Testing::FindInWindows(entry));
+        ZQ::Testing::Settle();
+    }
     texts_t After(const std::function<void()>& action) {
         action();
         if (m_form->IsOpen())

@@ -330,9 +330,7 @@ TEST_F(MeetingTest, TheNotesOfAnInvitationLeaveOutWhatAForwardedMailHides) {
     Compose window;
     window.TypeInto("to", L"jane@example.org,");
     window["subject"]->SetText(L"Picnic");
-    Click(window["tb_editor_magic_dropdown_btn"]);
-    Click(FindInWindows("tb_editor_new_meeting"));
-    Settle();
+    window.PickMore("tb_editor_new_meeting");
     EXPECT_THAT(window.Press("tb_send"), IsEmpty());
     const auto sent = window.Stored();
     ASSERT_TRUE(sent);
@@ -353,9 +351,7 @@ TEST_F(MeetingTest, WhoDeletesAnOwnMeetingIsOfferedToTellItsAttendees) {
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
     EXPECT_EQ(Shown(window["tb_send"]), Text("Send Cancellation"));
     for (const char* sends : {"Send", "Send Cancellation"}) { // without the meeting, and with it again
-        Click(window["tb_editor_magic_dropdown_btn"]);
-        Click(FindInWindows("tb_editor_new_meeting"));
-        Settle();
+        window.PickMore("tb_editor_new_meeting");
         EXPECT_EQ(Shown(window["tb_send"]), Text(sends));
     }
 }

@@ -414,8 +414,7 @@ TEST_F(SendingTest, EachRecipientOfAnIndividualMailIsGreetedByName) {
     PressKey(ZQ::Types::KeyReturn);
     window.TypeInto("to", L"Bob <bob@example.org>, Cleo <cleo@example.org>");
     window["subject"]->SetText(L"Hello");
-    Click(window["tb_editor_magic_dropdown_btn"]);
-    Click(FindInWindows("tb_editor_individually_send"));
+    window.PickMore("tb_editor_individually_send");
     window.Write(", welcome");
     window.Press("tab_save_draft");
     EXPECT_THAT(window.Stored()->GetSummary(), AllOf(HasSubstr(L", welcome"), Not(HasSubstr(L"%"))));
@@ -437,8 +436,7 @@ TEST_F(SendingTest, TheRecipientsOfAnIndividualMailNeverLearnOfOneAnother) {
         Compose window(account->GetContext());
         window.TypeInto("to", L"bob@example.org, cleo@example.org,");
         window["subject"]->SetText(L"Offer");
-        Click(window["tb_editor_magic_dropdown_btn"]);
-        Click(FindInWindows("tb_editor_individually_send"));
+        window.PickMore("tb_editor_individually_send");
         window.Write(", welcome");
         window.Press("tb_send");
         WaitUntilSent(window);
@@ -495,11 +493,8 @@ TEST_F(SendingTest, AnIndividualInvitationNamesNobodyElse) {
     Compose window(account->GetContext());
     window.TypeInto("to", L"bob@example.org, cleo@example.org,");
     window["subject"]->SetText(L"Party");
-    for (const char* const entry : {"tb_editor_individually_send", "tb_editor_new_meeting"}) {
-        Click(window["tb_editor_magic_dropdown_btn"]);
-        Click(FindInWindows(entry));
-        Settle();
-    }
+    for (const char* const entry : {"tb_editor_individually_send", "tb_editor_new_meeting"})
+        window.PickMore(entry);
     window.Write(", come");
     Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() - 3600); // or it may have begun by now
     window.Press("tb_send");
@@ -527,8 +522,7 @@ TEST_F(SendingTest, AGreetingStandsBeforeWhatWasWritten) {
     window.TypeInto("to", L"carl@example.org");
     window["subject"]->SetText(L"Hello");
     window.Write("Please come");
-    Click(window["tb_editor_magic_dropdown_btn"]);
-    Click(FindInWindows("tb_editor_individually_send"));
+    window.PickMore("tb_editor_individually_send");
     window.Press("tb_send");
     const std::string html = Parts(ReadWithPython(WaitForMail("carl@example.org")), "text/html").at(0);
     EXPECT_THAT(html, AllOf(HasSubstr("carl"), HasSubstr("Please come"), Not(HasSubstr("carlPlease"))));
@@ -541,8 +535,7 @@ TEST_F(SendingTest, AGreetingThatUndoBringsBackIsNotSentToAllAtOnce) {
     window["subject"]->SetText(L"Hello");
     window.Write("Please come");
     for (const char* const shown : {"1", "0"}) {
-        Click(window["tb_editor_magic_dropdown_btn"]);
-        Click(FindInWindows("tb_editor_individually_send"));
+        window.PickMore("tb_editor_individually_send");
         ASSERT_TRUE(WaitFor([&] {
             return window.Holds(std::string("body.querySelectorAll('[data-replace]').length == ") + shown);
         }));

@@ -83,8 +83,7 @@ TEST_F(WhoGetsWhatTest, WhomThePersonSeesWhateverHappensToTheDraft) {
              [&] { Editor::CreateNewEditor(context); },
              [](Compose& window) {
                  window.TypeInto("to", L"ben@example.org, eve@example.org");
-                 Click(window["tb_editor_magic_dropdown_btn"]);
-                 Click(FindInWindows("tb_editor_individually_send"));
+                 window.PickMore("tb_editor_individually_send");
              },
              {"ben", "eve"}},
             {"reply", [&] { Editor::CreateEditorForEMail(context, question, "", false); }, {}, {"list"}},

@@ -84,11 +84,6 @@ protected:
         G::GlobalNotificationManager()->onAppCloseQuery.Fire(&cancel);
         return !cancel;
     }
-    static void Switch(Compose& window, const char* entry) {
-        Click(window["tb_editor_magic_dropdown_btn"]);
-        Click(FindInWindows(entry));
-        Settle();
-    }
 
     static constexpr char kText[] =
         R"(<div class="zorvan-mail"><TABLE><tr><td>old &#119;ords<img src=cid:1.a></table></div>)";
@@ -871,7 +866,7 @@ TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) 
         {"tb_editor_new_meeting", 0, 0, true},
         {"tb_editor_individually_send", 1, 1, false}};
     for (const auto& [entry, cc, bcc, individually] : steps) {
-        Switch(window, entry);
+        window.PickMore(entry);
         window.Press("tab_save_draft");
         const auto draft = window.Stored();
         EXPECT_THAT(draft->GetTo()->GetList(), SizeIs(1));

@@ -35,9 +35,7 @@ void InviteIndividually(const boost::shared_ptr<Varnu::CEMailContext>& context) 
     Compose window;
     window.TypeInto("to", L"bob@example.org;dan@example.org;eva@example.org;");
     window["subject"]->SetText(L"Plan");
-    Click(window["tb_editor_magic_dropdown_btn"]);
-    Click(FindInWindows("tb_editor_individually_send"));
-    Settle();
+    window.PickMore("tb_editor_individually_send");
     Send(window);
 }
 

@@ -46,12 +46,15 @@ void OpenEditorLater(Action app_actions_t::*action, const Args&... args) {
 
 // A picture that the quote doesn't show would reach its recipients as a file of the person's.
 draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail, const std::string& html) {
-    const std::set<std::string> shown = EMailTextContentHandler::WordsOfHtml(html).pictures;
     email_part_list_t parts;
     mail.GetAllPartList(parts);
+    std::erase_if(parts, [](const auto& part) { return !part->IsInline(); });
+    if (parts.empty()) // as in most, and a reply is kept while one types
+        return {};
+    const std::set<std::string> shown = EMailTextContentHandler::WordsOfHtml(html).pictures;
     draft_attachment_list_t pictures;
     for (const auto& part : parts) {
-        if (!part->IsInline() || !shown.contains(CWebURLEncoder::Decode(part->GetLocalPath())))
+        if (!shown.contains(CWebURLEncoder::Decode(part->GetLocalPath())))
             continue;
         EMailNS::DraftAttachmentBean picture;
         picture.bAttachment = 0;

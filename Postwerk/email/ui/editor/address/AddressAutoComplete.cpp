@@ -6,6 +6,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/NameText.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
@@ -163,17 +164,14 @@ void PreferToSlip(const boost::shared_ptr<CEMailContext>& context, IEMailAddress
         return (seen && seen->GetLatestEMailId() > 0) || RecipientBook::FindPerson(context, address);
     };
     const std::string first = sections.front().items.front()->GetEMail();
-    const auto isMeant = [&](const std::string& address) {
-        return index.GetWriting(address).begun != 0 || RecipientBook::FindPerson(context, address);
-    };
     const bool isAnswered = isKnown(first);
-    if (first.empty() || (isAnswered && isMeant(first)))
+    if (first.empty() || (isAnswered && IsFriend(context, first)))
         return;
     for (auto section = sections.begin(); section != sections.end(); ++section) {
         const auto right = std::ranges::find_if(section->items, [&](const recipient_ptr& item) {
             const std::string& address = item->GetEMail();
             return IsSlipOf(first, address) && index.IsWrittenTo(address) && isKnown(address) &&
-                   (!isAnswered || isMeant(address));
+                   (!isAnswered || IsFriend(context, address));
         });
         if (right == section->items.end())
             continue;

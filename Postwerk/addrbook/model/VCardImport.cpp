@@ -8,8 +8,10 @@
 #include "libvcard/libVCard/Charset.h"
 #include "platform/mailwire/record/AddressLook.h"
 
+#include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/trim.hpp>
 
+#include <algorithm>
 #include <functional>
 
 namespace Varnu::PluginNS {
@@ -60,14 +62,21 @@ bool IsEndless(std::string_view card) {
     return text > kMostText || lines > kMostLines;
 }
 
-std::string NameOf(const lvc4::VCard4& card, const std::string& address) {
-    if (std::string name = CVCardHelper::GetPropertyValue(card, Property::FN); !name.empty())
-        return name;
+// In "To" a name stands alone, so none may pass for the address of somebody else.
+std::string HonestName(const std::string& name, const std::vector<std::string>& addresses) {
+    const std::string plain = Mailwire::WithPlainSigns(PlainName(name));
+    const bool isOwn = std::ranges::any_of(
+        addresses, [&](const auto& own) { return boost::iequals(own, plain, std::locale::classic()); });
+    return isOwn ? plain : Mailwire::WithoutOtherAddresses(plain, addresses.front());
+}
+
+std::string NameOf(const lvc4::VCard4& card, const std::vector<std::string>& addresses) {
     const auto parts = CVCardHelper::GetPropertyFields(card, Property::N);
-    if (parts.size() >= 2 && !(parts[0] + parts[1]).empty())
-        return parts[0] + (parts[0].empty() || parts[1].empty() ? "" : " ") + parts[1];
-    const std::size_t at = address.find('@');
-    return at == address.npos ? "" : address.substr(0, at);
+    for (const std::string& name : {CVCardHelper::GetPropertyValue(card, Property::FN),
+                                    parts.size() < 2 ? "" : parts[0] + " " + parts[1]})
+        if (std::string honest = HonestName(name, addresses); !honest.empty())
+            return honest;
+    return addresses.front().substr(0, addresses.front().find('@'));
 }
 
 } // namespace
@@ -94,11 +103,12 @@ vcard_import_t ReadVCardFiles(const std::vector<std::wstring>& paths) {
                 ++found.cardsWithoutAddress;
                 continue;
             }
-            new_person_t person{PlainName(NameOf(card, addresses.front())),
-                                PlainName(CVCardHelper::GetPropertyValue(card, Property::NICKNAME)),
-                                std::move(text),
-                                0,
-                                {}};
+            new_person_t person{
+                NameOf(card, addresses),
+                HonestName(CVCardHelper::GetPropertyValue(card, Property::NICKNAME), addresses),
+                std::move(text),
+                0,
+                {}};
             for (const std::string& address : addresses)
                 if (const auto [key, isNew] = taken.insert(AsciiText::Lower(address)); isNew)
                     person.addresses.insert(*key);

@@ -28,35 +28,6 @@ void Join(std::string& text, const char* between, std::string_view more) {
     text += more;
 }
 
-// Unicode has Latin letters, dots and at signs in many forms, which look alike and compare as different.
-std::string WithPlainSigns(std::string_view text) {
-    constexpr gunichar kFirstForm = 0x2000; // before it are only raised ones, as in "M\u00aa"
-    std::string plain;
-    for (const char* next = text.data(); next < text.data() + text.size();) {
-        const char* const end = g_utf8_next_char(next);
-        gunichar sign = 0;
-        const bool isForm = g_utf8_get_char(next) >= kFirstForm &&
-                            g_unichar_fully_decompose(g_utf8_get_char(next), TRUE, &sign, 1) == 1 &&
-                            sign < 0x80 && (g_ascii_isalnum(char(sign)) || sign == '@' || sign == '.');
-        if (isForm)
-            plain += char(sign);
-        else if (g_utf8_get_char(next) >= kFirstForm && LookOf({next, end}) == ".")
-            plain += '.';
-        else
-            plain.append(next, end);
-        next = end;
-    }
-    return plain;
-}
-
-// Where only the name is shown, it would pass for the sender's address.
-bool IsAnotherAddress(std::string name, std::string_view email) {
-    boost::trim_if(name, boost::is_any_of("'\"<>()[]"));
-    const std::size_t at = name.find('@');
-    return at != 0 && at != npos && name.find('.', at) != npos && name.find(' ') == npos &&
-           !boost::iequals(name, email, std::locale::classic());
-}
-
 // By false letters a name looks like a friend's: among Latin ones in a word, or as words beside Latin ones.
 // Alone they are a name, such as that of many a Russian. Capitals may be a company's, as in "MTC Support".
 bool PassesForLatin(const std::string& name) {
@@ -83,22 +54,6 @@ std::string NameOfNameless(std::string_view email) {
     const std::size_t end = email.rfind('@');
     const bool holdsAnother = WithPlainSigns(email.substr(0, end)).find('@') != npos;
     return holdsAnother ? std::string(email.substr(end + 1)) : "";
-}
-
-// Of another address within a name only that remains by which people would call its owner.
-std::string WithoutOtherHosts(std::string_view name, std::string_view email) {
-    constexpr std::string_view kEnds = " \t,;:<>()[]\"'";
-    std::string rest;
-    while (!name.empty()) {
-        const std::string_view word = name.substr(0, name.find_first_of(kEnds));
-        const std::size_t at = word.find('@', 1);
-        const bool isAddress = at != npos && word.find('.', at) != npos;
-        rest += isAddress && !boost::iequals(word, email, std::locale::classic()) ? word.substr(0, at) : word;
-        name.remove_prefix(word.size());
-        rest += name.substr(0, 1);
-        name.remove_prefix(std::min<std::size_t>(name.size(), 1));
-    }
-    return rest;
 }
 
 class AddressReader {
@@ -256,8 +211,7 @@ private:
             return;
         const std::string email = WithoutDisguise(ToValidUtf8(std::string(written)), m_isSender);
         const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name, m_isAmongChinese)));
-        const bool isDisguise = IsAnotherAddress(plainName, email) || PassesForLatin(plainName);
-        const std::string shown = isDisguise ? "" : WithoutOtherHosts(plainName, email);
+        const std::string shown = PassesForLatin(plainName) ? "" : WithoutOtherAddresses(plainName, email);
         Json::object record;
         record.emplace("email", email);
         record.emplace("name", shown.empty() ? NameOfNameless(email) : shown);

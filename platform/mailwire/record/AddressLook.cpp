@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "platform/mailwire/record/LetterLook.h"
 
+#include <boost/algorithm/string.hpp>
 #include <glib.h>
 
 #include <algorithm>
@@ -15,6 +16,8 @@ namespace Mailwire {
 using Varnu::IsAscii;
 
 namespace {
+
+constexpr std::size_t npos = std::string_view::npos;
 
 std::string WithMarks(std::string_view text) {
     std::string marked;
@@ -44,6 +47,30 @@ bool PassesForLatin(const std::string& text) {
             letters.Add({sign, next});
     }
     return letters.areLatin && letters.areFalse && !letters.areOthers;
+}
+
+// Where only the name is shown, it would pass for the sender's address.
+bool IsAnotherAddress(std::string name, std::string_view email) {
+    boost::trim_if(name, boost::is_any_of("'\"<>()[]"));
+    const std::size_t at = name.find('@');
+    return at != 0 && at != npos && name.find('.', at) != npos && name.find(' ') == npos &&
+           !boost::iequals(name, email, std::locale::classic());
+}
+
+// Of another address within a name only that remains by which people would call its owner.
+std::string WithoutOtherHosts(std::string_view name, std::string_view email) {
+    constexpr std::string_view kEnds = " \t,;:<>()[]\"'";
+    std::string rest;
+    while (!name.empty()) {
+        const std::string_view word = name.substr(0, name.find_first_of(kEnds));
+        const std::size_t at = word.find('@', 1);
+        const bool isAddress = at != npos && word.find('.', at) != npos;
+        rest += isAddress && !boost::iequals(word, email, std::locale::classic()) ? word.substr(0, at) : word;
+        name.remove_prefix(word.size());
+        rest += name.substr(0, 1);
+        name.remove_prefix(std::min<std::size_t>(name.size(), 1));
+    }
+    return rest;
 }
 
 } // namespace
@@ -77,6 +104,30 @@ std::string WithoutDisguise(std::string email, bool isSender) {
     const std::string plain = WithPlainHost(email).substr(start);
     const bool isForeign = IsAscii(plain) && plain.find("xn--") != plain.npos;
     return user + (isForeign ? plain : WithMarks(host));
+}
+
+std::string WithPlainSigns(std::string_view text) {
+    constexpr gunichar kFirstForm = 0x2000; // before it are only raised ones, as in "M\u00aa"
+    std::string plain;
+    for (const char* next = text.data(); next < text.data() + text.size();) {
+        const char* const end = g_utf8_next_char(next);
+        gunichar sign = 0;
+        const bool isForm = g_utf8_get_char(next) >= kFirstForm &&
+                            g_unichar_fully_decompose(g_utf8_get_char(next), TRUE, &sign, 1) == 1 &&
+                            sign < 0x80 && (g_ascii_isalnum(char(sign)) || sign == '@' || sign == '.');
+        if (isForm)
+            plain += char(sign);
+        else if (g_utf8_get_char(next) >= kFirstForm && LookOf({next, end}) == ".")
+            plain += '.';
+        else
+            plain.append(next, end);
+        next = end;
+    }
+    return plain;
+}
+
+std::string WithoutOtherAddresses(const std::string& name, std::string_view email) {
+    return IsAnotherAddress(name, email) ? "" : WithoutOtherHosts(name, email);
 }
 
 } // namespace Mailwire

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace Mailwire {
 
@@ -13,5 +14,12 @@ std::string WithoutDisguise(std::string email, bool isSender = false);
 
 // With its host as computers write it, in whatever letters that is.
 std::string WithPlainHost(const std::string& address);
+
+// Unicode has Latin letters, dots and at signs in many forms, which look alike and compare as different.
+std::string WithPlainSigns(std::string_view text);
+
+// A name, in plain signs, as it may stand alone for an address: none that would pass for another one, and
+// without the hosts of others within it.
+std::string WithoutOtherAddresses(const std::string& name, std::string_view email);
 
 } // namespace Mailwire

@@ -238,6 +238,8 @@ TEST(AddressBook, AStrangersCardsMisleadNobodyAndHoldNothingUp) {
     FileContentHelper::Save(
         std::string("odd.vcf"),
         card("FN:Ann\\n\\nBob\r\nNICKNAME:\xE2\x80\xAEnnA\r\nEMAIL:a@\u0445.org") + // no "x"
+            card("FN:nora55\uff20home.example\r\nN:;;;\r\nNICKNAME:Nora nora@x.org\r\nEMAIL:nor@y.org") +
+            card("FN:f@x.org\r\nEMAIL:F@new.org\r\nEMAIL:f@x.org") +
             card("FN:Two\r\nEMAIL:b@x.org;evil@y.org\r\nEMAIL:Boss <evil@y.org>") +
             card("FN:Log\r\nEMAIL:c@x.org\r\nNOTE:" + std::string(1'000'000, 'x')) +
             card("FN:Lines\r\nEMAIL:d@x.org" + Repeat("\r\nTEL:1", 50'000)) +
@@ -247,7 +249,8 @@ TEST(AddressBook, AStrangersCardsMisleadNobodyAndHoldNothingUp) {
     std::vector<std::string> persons;
     for (const auto& person : found.persons)
         persons.push_back(person.name + "|" + person.nickName + "|" + *person.addresses.begin());
-    EXPECT_THAT(persons, ElementsAre("Ann  Bob|nnA|a@xn--u1a.org", "Face||e@x.org"));
+    EXPECT_THAT(persons, ElementsAre("Ann  Bob|nnA|a@xn--u1a.org", "nor|Nora nora|nor@y.org",
+                                     "f@x.org||f@new.org", "Face||e@x.org"));
     EXPECT_EQ(found.cardsWithoutAddress, 1);
     EXPECT_EQ(found.endlessCards, 2);
 }

@@ -232,7 +232,8 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         "cdemo@work.example, Nora Lindt <nora@example.org>, benefits@shop.example, "
         "joerg.m.lee70@work.example, J\xC3\xB6rg Lee <joerg@example.org>, "
         "Tom Ott <tom@example.org>, Tim Burns <tim@example.org>, \u05d3\u05e0\u05d4 \u05db\u05d4\u05df "
-        "<dana@example.org>\r\nSubject: Hello\r\nMessage-ID: "
+        "<dana@example.org>, Mum <mum@example.org>, Mum and Baby <info@baby.example>\r\n"
+        "Subject: Hello\r\nMessage-ID: "
         "<hello@example.org>\r\n\r\ntext",
         "S", 1'700'000'000);
     const SyncedAccount me(Server(), user,
@@ -315,6 +316,9 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         {"Cleo", "cleo@home.example", false},
         {"Cleo Demo", "cdemo@work.example", false},
         {"Cleo Demo", "cleo@example.org", false},
+        {"Mum", "mum@example.org", false},
+        {"Mum", "info@baby.example", true},
+        {"Mum and Baby", "info@baby.example", false},
     };
     for (const auto& [name, address, isTold] : cases)
         EXPECT_EQ(PluginNS::WhoIsCalled(me.Context(), name, address) == PluginNS::bearer_t::Another, isTold)

@@ -292,7 +292,8 @@ bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
     return friends.size() > 1;
 }
 
-// Also in short or in full. Whoever is written to without a name goes by the address.
+// Also in short or in full, unless that is a friend's whole name. Whoever is written to without a name goes
+// by the address.
 bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::string& address) {
     if (GetWriting(address).begunId == 0)
         return false;
@@ -300,9 +301,10 @@ bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::str
     if (!known)
         return IsMadeOf(address.substr(0, address.rfind('@')), name);
     const words_t words = NameWords(name), written = NameWords(*known);
+    if (words.empty() || written.empty() || Together(words) == Together(written))
+        return !words.empty() && !written.empty();
     const auto [rest, restWritten] = std::ranges::mismatch(words, written);
-    return !words.empty() && !written.empty() &&
-           (rest == words.end() || restWritten == written.end() || Together(words) == Together(written));
+    return (rest == words.end() || restWritten == written.end()) && !HasWrittenToNamesake(name, address);
 }
 
 EMailNS::writing_t IEMailAddressManager::GetWriting(const std::string& address) {

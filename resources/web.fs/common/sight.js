@@ -49,6 +49,8 @@ function groundsOf(style, around) {
 const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: Math.min(one.right, other.right),
                                   top: Math.max(one.top, other.top), bottom: Math.min(one.bottom, other.bottom)});
 
+const meet = (one, other) => one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom;
+
 const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bottom - top >= LEAST_ROOM;
 
 // The parts of a text, as pairs of offsets, whose boxes are `unseen`. Where that answers nothing, their halves are looked at. When
@@ -120,6 +122,17 @@ const boxOf = text => {
     return copyOf(range.getBoundingClientRect());
 };
 
+const linesOf = text => {
+    const range = text.ownerDocument.createRange();
+    range.selectNodeContents(text);
+    return [...range.getClientRects()];
+};
+
+const isMostlyIn = (box, other) => {
+    const {left, right, top, bottom} = overlap(box, other);
+    return right - left > box.width / 2 && bottom - top > box.height / 2;
+};
+
 // These are painted over all words before them. Other boxes have their grounds below.
 const ARRANGES = /flex|grid|-box/, LIFTS = ['transform', 'perspective', 'filter', 'backdropFilter', 'clipPath'];
 
@@ -163,6 +176,10 @@ class Sight {
         for (const {bottom} of boxes)
             lowest.push(Math.max(bottom, lowest.at(-1) ?? bottom));
         texts.forEach((text, i) => {
+            // Letters that margins pull together look like a full stop, too.
+            if (i && meet(boxes[i - 1], boxes[i]) && isMostlyIn(linesOf(texts[i - 1]).at(-1), linesOf(text)[0]) &&
+                !this.unseenPartsOf(text).length)
+                this.#covered.set(texts[i - 1], [[0, texts[i - 1].length]]);
             for (let element = text.parentElement; i && !element.contains(texts[i - 1]); element = element.parentElement)
                 for (const cover of this.#coversOf(element))
                     for (let before = i; before-- && lowest[before] > cover.top;)

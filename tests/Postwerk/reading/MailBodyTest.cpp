@@ -1460,6 +1460,8 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
             html += "1<i style=\"" + style + "\">9</i>2 ";
             expected += styles == &unseen ? "12 " : "192 ";
         }
+    html += "1<i style=\"font-size:5px\">" + Repeat("<b style=\"margin-right:-3px\">9</b>", 9) + "</i>2 ";
+    expected += "12 ";
     const Pane pane(account.Context());
     pane.ShowMail(Add(Html("<p style=\"background:#fff\">" + html + "</p>")));
     const std::string words = "frames()[0].querySelector('p').textContent.split('192').length";

@@ -1037,8 +1037,8 @@ TEST_F(ContentTest, PastedColumnsAndPicturesKeepTheirWidths) {
     EXPECT_EQ(Value("[...body.querySelectorAll('td')].map(cell => cell.offsetWidth).join()"), "90,180");
     PasteHtml("<div style='width: 40px'><img src='https://a.example/1.png' width=30 alt='Ann in her "
               "garden'>x</div>");
-    ASSERT_TRUE(Becomes(HasSubstr("garden")));
-    EXPECT_THAT(Body(), AllOf(HasSubstr("width: 40px"), HasSubstr("width=\"30\"")));
+    ASSERT_TRUE(Becomes(HasSubstr("a.example")));
+    EXPECT_THAT(Body(), AllOf(HasSubstr("width: 40px"), HasSubstr("width=\"30\""), Not(HasSubstr("garden"))));
 }
 
 TEST_F(ContentTest, TheFirstLineOfAPastedItemHangsWithinItsMarginOnly) {
@@ -1232,9 +1232,10 @@ TEST_F(ContentTest, NoPastedPageNamesAnotherFileLikeAPictureOfAnOfficeDocument) 
     FileContentHelper::Save(key, "secret");
     std::filesystem::create_directory(folder);
     std::filesystem::create_symlink(key, link);
-    for (const std::string& address : {key + "%00" + link, link}) {
+    for (const std::string& address :
+         {"file://" + key + "%00" + link, "file://" + link, "data:image/png;base64,file://" + key}) {
         Load("<div><br></div>");
-        PasteHtml("<p>house<img src='file://" + address + "'></p>");
+        PasteHtml("<p>house<img src='" + address + "'></p>");
         ASSERT_TRUE(Becomes(HasSubstr("house")));
         Settle();
         EXPECT_THAT(Content().cidPaths, IsEmpty()) << address;

@@ -301,6 +301,8 @@ const Clean = {
       return null;
     const copy = this.element(source, 'img');
     copy.setAttribute('src', address);
+    if (!own) // where a picture stays away, a friend would read the page's words as the person's own
+      copy.removeAttribute('alt');
     for (const mark of [PICTURE_ID, 'class', 'data-replace'].filter(mark => own?.hasAttribute(mark)))
       copy.setAttribute(mark, own.getAttribute(mark));
     return copy;

@@ -135,8 +135,9 @@ const Paste = {
   },
 
   async store(picture, content, command) {
-    const written = await content; // in Base64, or the address of its file
-    const stored = await new Promise(answered => tell(written.startsWith('file:') ? 'storeFile' : command, written, answered));
+    const written = await content; // in Base64, or the address of its file, which a page may have written there, too
+    const isFile = Clean.officePictures.test(written);
+    const stored = await new Promise(answered => tell(isFile ? 'storeFile' : command, written, answered));
     stored ? showFile(picture, stored) : picture.remove();
     if (!stored && command === 'storeCopied')
       this.words();

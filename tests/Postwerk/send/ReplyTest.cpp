@@ -402,7 +402,7 @@ TEST_F(ReplyTest, WhoWantsTheAnswersElsewhereGetsThemOnlyThere) {
 
 TEST_F(ReplyTest, AQuickReplyCarriesTheSignaturesPictureAndNoPath) {
     const int id = Receive("bob@example.org")->GetRecordId();
-    CKeptFiles::Store("my logo.png", "pixels");
+    CKeptFiles::Store("my logo.png", "GIF89a");
     FileContentHelper::Save("private.txt", "a secret");
     const std::string folder = Utf8(CGlobalPathManager::GetAppTempFolder(false));
     CEMailSettingConfig* settings = nullptr;
@@ -423,7 +423,7 @@ TEST_F(ReplyTest, AQuickReplyCarriesTheSignaturesPictureAndNoPath) {
     const std::string html = boost::algorithm::unhex((*text)["hex"].string_value());
     EXPECT_THAT(
         html, AllOf(HasSubstr("<p>Ann</p><img src=\"cid:"), Not(HasSubstr("file:")), Not(HasSubstr(folder))));
-    EXPECT_THAT(mail["parts"].dump(), AllOf(HasSubstr(ToHex("pixels")), Not(HasSubstr(ToHex("a secret")))));
+    EXPECT_THAT(mail["parts"].dump(), AllOf(HasSubstr(ToHex("GIF89a")), Not(HasSubstr(ToHex("a secret")))));
 }
 
 TEST_F(ReplyTest, AnInvitationNamesItsSender) {

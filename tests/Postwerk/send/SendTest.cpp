@@ -65,7 +65,8 @@ protected:
 
 TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
     SignIn();
-    FileContentHelper::Save("picture.png", "pixels");
+    FileContentHelper::Save("picture.png", "GIF89a");
+    FileContentHelper::Save("private.png", "a secret");
     FileContentHelper::Save("Grüße 1.pdf", std::string("\0bytes", 6));
     FileContentHelper::Save("empty.txt", "");
     const auto draft = Write({"bob@example.org"}, "Grüße");
@@ -80,7 +81,8 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
     draft->SetTo(bob);
     draft->SetBcc(CDraftAddressMetaInfoList::CreateByAddress("hidden@example.org"));
     draft->SetRefList("a@x;b@x");
-    draft->SetAttachmentList({Drafts::File("picture.png", "pic", false), Drafts::File("Grüße 1.pdf", "1"),
+    draft->SetAttachmentList({Drafts::File("picture.png", "pic", false),
+                              Drafts::File("private.png", "key", false), Drafts::File("Grüße 1.pdf", "1"),
                               Drafts::File("empty.txt", "2")});
     Start(draft);
     draft->SetSubject("changed too late");
@@ -102,7 +104,8 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
         if (part["hex"].is_string())
             parts[part["cid"].string_value() + part["file"].string_value()] = part["hex"].string_value();
     EXPECT_THAT(parts[""], testing::StartsWith(ToHex("<!DOCTYPE html><p>Text</p>")));
-    EXPECT_EQ(parts.at("<pic>picture.png"), ToHex("pixels"));
+    EXPECT_EQ(parts.at("<pic>picture.png"), ToHex("GIF89a"));
+    EXPECT_FALSE(parts.contains("<key>private.png"));
     EXPECT_EQ(parts.at("Grüße 1.pdf"), ToHex(std::string("\0bytes", 6)));
     EXPECT_EQ(parts.at("empty.txt"), "");
 }

@@ -148,7 +148,7 @@ void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInf
         const auto content = ReadFile(file.GetFullPath());
         if (!content)
             m_missing = {name.empty() ? file.GetFullPath() : name};
-        else if (file.IsAttachment() || !content->empty())
+        else if (file.IsAttachment() || !MimeUtils::GetPictureType(*content).empty())
             __AddPart(file, CEMailMimeMapping::GetMime(name), name, *content);
     } else if (file.GetFileType() == draft_file_stored_part) {
         const auto services = context ? context->AppRes() : nullptr;

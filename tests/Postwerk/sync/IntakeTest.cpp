@@ -759,17 +759,18 @@ TEST_F(Intake, AMarkerThatWasCopiedOrMadeUpHidesNoMail) {
 // Who has got a mail can send it back with all its ids.
 TEST_F(Intake, OnlyARealCopyIsTheMailThatWasSent) {
     const Json::object own{{"from", Address("me@example.org")}, {"date", 1000}};
-    const auto with = [&](Json::object header, int length) {
+    const auto with = [&](Json::object header, int length, const char* charset = "utf-8") {
         header.insert(own.begin(), own.end());
-        return Mail{.subject = "offer",
-                    .header = header,
-                    .record = {{"body", Part("1", "text/plain", {{"length", length}})}}};
+        const Json type = Json::object{{"mime", "text/plain"}, {"charset", charset}};
+        const auto text = Part("1", "text/plain", {{"length", length}, {"content-type", type}});
+        return Mail{.subject = "offer", .header = header, .record = {{"body", text}}};
     };
     const std::pair<Mail, std::string> cases[] = {
         {with({}, 10), "1"}, // a mail to oneself
         {with({{"from", Address("mallory@example.org", "Me")}}, 10), "2"},
         {with({{"date", 1001}}, 10), "2"},
         {with({}, 11), "2"},
+        {with({}, 10, "utf-16le"), "2"}, // in which the real words would be read
     };
     int uid = 0;
     for (const bool isSentFirst : {true, false}) {

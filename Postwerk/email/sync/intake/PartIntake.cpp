@@ -93,18 +93,24 @@ CPartIntake::CPartIntake(CEMailDatabaseManager& database, const boost::shared_pt
 bool CPartIntake::IsLike(BeanPointerT<CEMailContentBean>& mail) const {
     mail->CheckBodyStruct();
     const emailContentPartInfo_t& body = m_parser.GetBody();
-    if (mail->m_textPart.IsValid() != (body.part != nullptr) ||
-        (body.part && mail->m_textPart->m_len != MakeTextRow(body, mail->contentid).m_len))
+    if (mail->m_textPart.IsValid() != (body.part != nullptr))
         return false;
-    using file_t = std::tuple<std::string, std::string, std::string>;
-    std::set<file_t> stored, told;
+    if (body.part) {
+        CEMailTextPartBean text = MakeTextRow(body, mail->contentid);
+        if (TransferOf(*mail->m_textPart.GetBean()) != TransferOf(text))
+            return false;
+    }
+    const auto describe = [](const auto& part) {
+        const bool isCalendar = part.beantype == kCalendarPart;
+        return std::tuple(part.m_key, part.m_mimeType, PlainName(part.m_fileName),
+                          isCalendar ? part.m_charset : "");
+    };
+    std::set<decltype(describe(CEMailAttachmentPartBean()))> stored, told;
     for (const auto& part : *mail->m_partList)
         if (part->beantype != kCloudPart && part->beantype != kOtherFormPart)
-            stored.emplace(part->m_key, part->m_mimeType, PlainName(part->m_fileName));
-    for (const emailContentPartInfo_t& entry : m_parser.GetParts()) {
-        const CEMailAttachmentPartBean part = MakeAttachmentRow(entry, mail->contentid);
-        told.emplace(part.m_key, part.m_mimeType, part.m_fileName);
-    }
+            stored.insert(describe(*part.GetBean()));
+    for (const emailContentPartInfo_t& entry : m_parser.GetParts())
+        told.insert(describe(MakeAttachmentRow(entry, mail->contentid)));
     return stored == told;
 }
 

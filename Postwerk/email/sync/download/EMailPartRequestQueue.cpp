@@ -16,6 +16,7 @@
 #include "Postwerk/email/sync/download/PartDownloadCallback.h"
 #include "Postwerk/email/sync/download/RecentKeys.h"
 #include "Postwerk/email/sync/download/ServerPart.h"
+#include "Postwerk/email/sync/writer/Outcome.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/make_shared.hpp>
@@ -62,16 +63,21 @@ public:
         __Push(mailId, 0, partId, priority);
     }
 
+    // That looks at all invitations, so whoever asks in the meantime gets one more search after it.
     void FetchMissingMeetings() override {
         const auto services = m_stopped ? nullptr : GetContext()->AppRes();
-        if (!services)
+        if (!services || (m_mustSearchAgain = m_isSearching))
             return;
-        services->EMailSyncToDbLoop()->ASyncFindMissingMeetings([context = GetContext()](const auto& parts) {
-            PostToAccount(context, [parts](CApplicationResource& later) {
-                for (const auto& part : parts)
-                    later.EMailPartRequestQueue()->Push(0, 0, *part);
+        m_isSearching = true;
+        const auto ended = COutcome::For(
+            [self = weak_from_this()](bool) { UILoop::Post(BindWeak(self, &Self::__EndSearch)); });
+        services->EMailSyncToDbLoop()->ASyncFindMissingMeetings(
+            [ended, context = GetContext()](const auto& parts) {
+                PostToAccount(context, [parts](CApplicationResource& later) {
+                    for (const auto& part : parts)
+                        later.EMailPartRequestQueue()->Push(0, 0, *part);
+                });
             });
-        });
     }
 
     void Stop() override {
@@ -84,6 +90,12 @@ public:
 private:
     using Self = CEMailPartRequestQueueImpl;
     static constexpr std::size_t kRemembered = 10;
+
+    void __EndSearch() {
+        m_isSearching = false;
+        if (std::exchange(m_mustSearchAgain, false))
+            FetchMissingMeetings();
+    }
 
     void __Push(int mailId, int folderId, const std::string& partId, int priority) {
         if (m_stopped)
@@ -219,6 +231,8 @@ private:
     std::unordered_map<std::string, std::list<PartRequestItem_t>::iterator> m_places; // by key
     std::optional<PartRequestItem_t> m_running;
     bool m_stopped = false;
+    bool m_isSearching = false; // for missing meetings
+    bool m_mustSearchAgain = false;
     CRecentKeys m_recent{kRemembered};
     CRetry m_retry;
 };

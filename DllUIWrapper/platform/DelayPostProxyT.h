@@ -35,6 +35,8 @@ public:
             static_cast<Proxy*>(this)->_CancelDelayed(pending);
     }
 
+    bool IsPending() const { return m_handle != Handle(); }
+
 protected:
     // The callback may re-arm or destroy this proxy.
     void __Callback() {

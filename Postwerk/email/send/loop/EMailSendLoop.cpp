@@ -191,15 +191,20 @@ private:
     void __WatchWaiting() {
         if (!m_queue.empty() || m_stopped)
             return;
-        if (GetJournal()->ListWaiting().empty()) {
-            m_retryDelay = kFirstRetryDelay;
-            return;
-        }
+        if (GetJournal()->ListWaiting().empty())
+            return __ForgetPause();
         m_retry.SetCallback([this] { SendWaiting(); });
         if (__AwaitsPassword())
             return m_retry.StartDelayPost(kPasswordCheckDelay);
+        if (m_retry.IsPending()) // a mail that fails in the meantime puts the others off no further
+            return;
         m_retry.StartDelayPost(m_retryDelay);
         m_retryDelay = std::min(2 * m_retryDelay, kLongestRetryDelay);
+    }
+
+    void __ForgetPause() {
+        m_retry.StopDelayPost();
+        m_retryDelay = kFirstRetryDelay;
     }
 
     bool m_stopped = false, m_isTakingUp = false;
@@ -247,7 +252,7 @@ void CEMailSendLoop::Resume() {
                 return;
             for (const std::string& id : GetJournal()->ListHandedOver())
                 GetContext()->AppRes()->EMailSentCheckQueue()->LookFor(id);
-            m_retryDelay = kFirstRetryDelay; // the other server may take a moment longer
+            __ForgetPause(); // the other server may take a moment longer
             SendWaiting();
         });
     __TakeUp(unsent);

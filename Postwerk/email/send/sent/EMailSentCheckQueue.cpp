@@ -56,8 +56,15 @@ void ResyncSentFolder(CApplicationResource& services) {
     services.EMailFolderSyncManager()->ResyncSentbox();
 }
 
-// The mail layer leaves out a mail that the folder holds already. `pause`: the last one, in seconds. A large
-// mail that never gets through would keep the line busy.
+// In seconds. A large mail that never gets through would keep the line busy; without a line, nothing does.
+int PauseAfter(int pause, bool isRefused, CApplicationResource& services) {
+    const auto network = services.GetContext()->NetworkSolution();
+    if (!isRefused && network && network->GetLine().IsDown())
+        return CEMailSentCheckQueue::kFirstPause;
+    return isRefused ? kLongestPause : std::min(2 * pause, kLongestPause);
+}
+
+// The mail layer leaves out a mail that the folder holds already. `pause`: the last one.
 void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUploaded, int pause) {
     const int contextId = services.GetContext()->GetContextId();
     services.EMailLogic()->AppendSentDraft(sent, [=](mail_result_t result) {
@@ -74,8 +81,7 @@ void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUpl
             }));
         else // the server may have it all the same, or takes it when the mailbox has room again
             UILoop::Post(ForAccount(contextId, [=, isRefused = !result->IsNetworkError()](auto& account) {
-                account.EMailSentCheckQueue()->PushLater(
-                    sent, true, isRefused ? kLongestPause : std::min(2 * pause, kLongestPause));
+                account.EMailSentCheckQueue()->PushLater(sent, true, PauseAfter(pause, isRefused, account));
             }));
     });
 }

@@ -89,7 +89,7 @@ std::string FileActionUtils::GetSafeFileName(const std::string& name) {
     std::string last = IsPath(name) ? name.substr(name.find_last_of("/\\") + 1) : name;
     std::ranges::replace_if(last, IsSlash, '_');
     std::erase_if(last, [](unsigned char c) { return c < ' ' || c == 0x7F; });
-    last = WithoutTurns(std::move(last));
+    last = WithoutTurns(last);
     return last.substr(std::min(last.find_first_not_of('.'), last.size()));
 }
 

@@ -116,17 +116,33 @@ std::string AsReadAmongLatin(const std::string& name) {
     return Utf8(read);
 }
 
+// Of the tag that the text begins with, or of the sheet. 0 when it begins with none.
+std::size_t LengthOfMarkup(std::string_view html) {
+    if (!html.starts_with('<'))
+        return 0;
+    const std::string_view end = html.starts_with("<style") ? "</style>" : ">";
+    return std::min(html.find(end), html.size()) + end.size();
+}
+
 } // namespace
 
 bool IsAscii(std::string_view text) {
     return std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
 }
 
-std::string WithoutTurns(std::string text) {
-    for (const char* turn : {"\u200e", "\u200f", "\u202a", "\u202b", "\u202c", "\u202d", "\u202e", "\u2066",
-                             "\u2067", "\u2068", "\u2069"})
-        boost::erase_all(text, turn);
-    return text;
+std::string WithoutTurns(std::string_view text, bool isHtml) {
+    std::string straight;
+    while (!text.empty()) {
+        std::string words(text.substr(0, isHtml ? text.find('<') : text.npos));
+        text.remove_prefix(words.size());
+        for (const char* turn : {"\u200e", "\u200f", "\u202a", "\u202b", "\u202c", "\u202d", "\u202e",
+                                 "\u2066", "\u2067", "\u2068", "\u2069"})
+            boost::erase_all(words, turn);
+        const std::string_view markup = text.substr(0, LengthOfMarkup(text));
+        text.remove_prefix(markup.size());
+        straight.append(words).append(markup);
+    }
+    return straight;
 }
 
 std::string WithoutPiles(const std::string& text, bool isHtml) {
@@ -136,20 +152,22 @@ std::string WithoutPiles(const std::string& text, bool isHtml) {
         return text;
     std::string flat;
     int accents = 0;
-    bool isTag = false;
     for (std::size_t at = 0; at < text.size();) {
         const std::size_t start = at;
+        at += isHtml ? LengthOfMarkup(std::string_view(text).substr(at)) : 0;
+        if (at > start) { // it doesn't part a letter from its accents
+            flat.append(text, start, at - start);
+            continue;
+        }
         UChar32 letter = 0;
         U8_NEXT(text.data(), at, text.size(), letter);
-        isTag |= isHtml && letter == '<';
         const auto kind = U_MASK(u_charType(letter));
-        if (!isTag && !(kind & U_GC_CF_MASK)) // neither parts a letter from its accents
+        if (!(kind & U_GC_CF_MASK)) // nor does that
             accents = kind & (U_GC_MN_MASK | U_GC_ME_MASK) || u_getCombiningClass(letter) ? accents + 1 : 0;
-        if (!isTag && (letter == kFromLeft || letter == kFromRight))
+        if (letter == kFromLeft || letter == kFromRight)
             flat += letter == kFromLeft ? "\u202a" : "\u202b"; // only says how the words around them go on
-        else if (isTag || accents <= kMostAccents)
+        else if (accents <= kMostAccents)
             flat.append(text, start, at - start);
-        isTag &= letter != '>';
     }
     return flat;
 }

@@ -9,8 +9,9 @@ namespace Varnu {
 bool IsAscii(std::string_view text);
 
 // Of a text in UTF-8, without the signs that turn its direction. With them "moc.knab" reads as a bank, and a
-// program looks like a picture.
-std::string WithoutTurns(std::string text);
+// program looks like a picture. In HTML, tags and sheets stay as they are: what a cleaned mail may hold there
+// could become what it may not.
+std::string WithoutTurns(std::string_view text, bool isHtml = false);
 
 // Without the accents that no letter of any language has. Dozens of them lie over other lines in most fonts,
 // and to compare a text with hundreds of thousands takes minutes. Nor does any sign have a number drawn from

@@ -210,6 +210,17 @@ TEST(Body, DoesntTurnItsDirectionThousandsOfTimes) {
     }
 }
 
+// What the cleaning let through as unknown would become what it removes.
+TEST(Body, KeepsItsMarkupWhenTheSignsThatTurnItGo) {
+    const std::string turns = Repeat("\u200e", 6000);
+    const Body body(true, "<style>p { posi\u200etion: fixed }</style><p class=-qZ\u200et style='posi\u200e"
+                          "tion: fixed; color: red'>words" +
+                              turns + "</p><p style='posi&#x200e;tion: fixed'>end</p>");
+    EXPECT_THAT(*body.text, testing::AllOf(testing::HasSubstr("words</p>"), testing::HasSubstr("red"),
+                                           testing::Not(testing::HasSubstr("position")),
+                                           testing::Not(testing::HasSubstr("-qZt"))));
+}
+
 TEST(Body, HtmlGoesThroughTheQuoteUtility) {
     const Body body(true,
                     R"(Yes<script>x()</script><img src=cid:a><p data-cloud-files='[{"url":"http://x"}]'></p>)"

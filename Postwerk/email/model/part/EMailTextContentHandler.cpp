@@ -24,7 +24,7 @@ static std::string Calm(const std::string& text, bool isHtml = false) {
     constexpr std::size_t kMostTurns = 5000, kSizeOfTurn = 3;
     if (IsAscii(text)) // as most are
         return text;
-    std::string straight = WithoutTurns(text);
+    const std::string straight = WithoutTurns(text, isHtml);
     return WithoutPiles(text.size() - straight.size() > kMostTurns * kSizeOfTurn ? straight : text, isHtml);
 }
 

@@ -109,6 +109,7 @@ meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     auto word = CMeetingWord::Read(ics, m_source);
     if (!word || (m_source.isOwn && word->GetEvent().GoesOn()))
         return {};
+    m_speakers.DoubtSenderOf(FindOrganizer(*word));
     m_since = SinceOf(*word, m_source);
     m_id = FindId(*word);
     m_meeting = m_calendar.QueryMeetingBean(m_id);

@@ -75,7 +75,7 @@ private:
     EMailNS::CCalendarDatabaseManager& m_calendar;
     const std::string m_ownAddress; // in lower case
     const calendar_source_t m_source;
-    const CMeetingSpeakers m_speakers{m_ownAddress, m_source};
+    CMeetingSpeakers m_speakers{m_ownAddress, m_source};
     std::string m_id;
     EMailNS::meeting_ptr_t m_meeting;
     int m_since = 0;             // as the row's "invitersince"

@@ -1,6 +1,7 @@
 #include "Postwerk/calendar/sync/MeetingSpeaker.h"
 
 #include "Postwerk/account/EMailDomainManager.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 
 namespace Varnu::PluginNS {
 
@@ -54,6 +55,11 @@ CMeetingSpeakers::CMeetingSpeakers(const std::string& ownAddress, const calendar
     , m_sender(source.isOwn ? ownAddress : source.senderOf(source.mailId).value_or("")) {
     if (m_sender == ownAddress && !source.isOwn)
         m_sender = EMailNS::kSomebody;
+}
+
+void CMeetingSpeakers::DoubtSenderOf(const std::string& organizer) {
+    if (m_source.isPassedOn && m_sender == organizer)
+        m_sender = EMailNS::kNoAddress;
 }
 
 speaker_t CMeetingSpeakers::For(const std::string& organizer, const std::string& sender) const {

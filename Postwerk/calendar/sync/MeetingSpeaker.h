@@ -57,13 +57,16 @@ struct calendar_source_t {
     // mails that hold something of it.
     std::set<std::string> guests = {};
     std::set<int> copies = {};
-    bool isInTrash = false; // and nowhere else, or only in Junk
+    bool isInTrash = false;  // and nowhere else, or only in Junk
+    bool isPassedOn = false; // by the sender, as a file that may be anybody's
 };
 
 class CMeetingSpeakers {
 public:
     CMeetingSpeakers(const std::string& ownAddress, const calendar_source_t& source);
 
+    // A file that somebody passes on may name them as the organizer, and be a stranger's all the same.
+    void DoubtSenderOf(const std::string& organizer);
     // Who has sent the text, as the calendar keeps it.
     const std::string& GetSender() const { return m_sender; }
     // The text may name an organizer that the meeting doesn't have.

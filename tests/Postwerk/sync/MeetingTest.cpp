@@ -857,6 +857,30 @@ TEST_F(Meetings, WhoInvitesByTheIdOfAnothersMeetingKeepsItNotAway) {
     EXPECT_THAT(Query("select subject from emailMeetingBean_t where flag = 0"), ElementsAre("Carl's"));
 }
 
+// Somebody else may have sent it to Ann, and every guest knows her meeting's id.
+TEST_F(Meetings, AFileThatTheOrganizerPassesOnMayBeAnybodys) {
+    const auto send = [&](unsigned number, const std::string& subject, const std::string& ics,
+                          const std::string& file = "classes.ics") {
+        const Json::object header{{"content-disposition", Json::object{{"filename", file}}}};
+        Store(m_inbox, {{.uid = number,
+                         .subject = subject,
+                         .header = {{"from", Address("ann@example.org")}},
+                         .record = {{"body", Part("1", "text/calendar",
+                                                  file.empty() ? Json::object() : header, ics)}}}});
+    };
+    const auto standing = [&] {
+        return Query("select subject, inviter from emailMeetingBean_t where flag = 0 order by 1");
+    };
+    send(1, "FW: Plan", Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe), ""); // the meeting is called so
+    send(2, "Fwd: See you", Calendar("CANCEL", ""));
+    send(3, "[External] WG: Moved", Calendar("REQUEST", kTimes + "SUMMARY:Forged\n" + kMe));
+    send(4, "Fwd: Classes", Calendar("REQUEST", kTimes + "SUMMARY:Classes\n" + kMe, "new"));
+    EXPECT_THAT(standing(), ElementsAre("Classes|\"\"", "Plan|ann@example.org"));
+    send(5, "Classes", Calendar("REQUEST", kTimes + "SUMMARY:Ann's classes\n" + kMe, "new"));
+    send(6, "Off", Calendar("CANCEL", ""));
+    EXPECT_THAT(standing(), ElementsAre("Ann's classes|ann@example.org"));
+}
+
 // What was sent from a phone may lie in no folder here. Every guest has the meeting's id.
 TEST_F(Meetings, OfThePersonsOwnThatOnlyAnswersTellOfNoGuestDisposes) {
     const auto from = [](const std::string& method, const std::string& organizer, const std::string& lines) {

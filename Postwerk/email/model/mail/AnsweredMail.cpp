@@ -26,15 +26,6 @@ constexpr std::string_view kForwardMarks[] = {
     "fw:",     "fwd:",        "wg:",  "tr:",  "rv:",  "i:",   "enc:",  "pd:",    "vb:",   "vs:",   "vl:",
     "doorst:", "továbbítás:", "İlt:", "İLT:", "ilt:", "ΠΡΘ:", "转发:", "转发：", "轉寄:", "轉寄："};
 
-// Companies put "[External]" before it, and mailing lists their name.
-bool HasForwardMark(const CEMailHeader& header) {
-    std::string subject = AsciiText::Lower(boost::trim_copy(Utf8(header.GetSubject())));
-    for (std::size_t end; subject.starts_with('[') && (end = subject.find(']')) != subject.npos;)
-        subject = boost::trim_left_copy(subject.substr(end + 1));
-    return std::ranges::any_of(kForwardMarks,
-                               [&](std::string_view mark) { return subject.starts_with(mark); });
-}
-
 void AddTo(addresses_t& addresses, const CEMailHeader::address_list_t& persons, const std::string& own) {
     for (const auto& person : persons)
         if (const std::string address = AsciiText::Lower(person->GetEMail());
@@ -89,9 +80,18 @@ boost::shared_ptr<CEMailInfo> FindNewest(CEMailGroup& conversation, int folderId
 
 } // namespace
 
+// Companies put "[External]" before it, and mailing lists their name.
+bool HasForwardMark(std::string subject) {
+    subject = AsciiText::Lower(boost::trim_copy(subject));
+    for (std::size_t end; subject.starts_with('[') && (end = subject.find(']')) != subject.npos;)
+        subject = boost::trim_left_copy(subject.substr(end + 1));
+    return std::ranges::any_of(kForwardMarks,
+                               [&](std::string_view mark) { return subject.starts_with(mark); });
+}
+
 bool BringsItsQuote(CEMailInfo& mail) {
     const auto header = mail.GetHeader();
-    if (!header || HasForwardMark(*header) || header->GetRefList().empty())
+    if (!header || HasForwardMark(Utf8(header->GetSubject())) || header->GetRefList().empty())
         return true;
     const auto conversation = mail.GetGroup();
     const email_list_t mails = conversation ? conversation->GetEMailList() : email_list_t();
@@ -103,7 +103,8 @@ bool IsPassedOn(CEMailInfo& mail) {
     const auto header = mail.GetHeader();
     const std::string own = account ? AsciiText::Lower(account->GetAccount()) : "";
     return header && AsciiText::Lower(mail.GetFromEMail()) == own &&
-           (HasForwardMark(*header) || AnswersInvitation(mail) || GoesToOthersOnly(mail, own));
+           (HasForwardMark(Utf8(header->GetSubject())) || AnswersInvitation(mail) ||
+            GoesToOthersOnly(mail, own));
 }
 
 bool IsThrownAway(CEMailInfo& mail) {

@@ -2,9 +2,14 @@
 
 #include "Postwerk/email/model/Forward.h"
 
+#include <string>
+
 // Which mail of a conversation its row shows, and which one "Reply" and "Forward" are about. A folder is the
 // one from which the person looks at it (0: none). UI thread.
 namespace Varnu::PluginNS::AnsweredMail {
+
+// Whether a subject begins as those of forwarded mails do. On any thread.
+bool HasForwardMark(std::string subject);
 
 // Whether it lies only in the trash or among the junk.
 bool IsThrownAway(CEMailInfo& mail);

@@ -8,10 +8,12 @@
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
+#include "Postwerk/helper/MimeUtils.h"
 
 #include <algorithm>
 #include <set>
@@ -40,6 +42,14 @@ std::set<int> KindsOfFolders(CEMailDatabaseManager& database, CEMailContentBean&
         if (const auto folder = database.GetFolder(link->folderId); folder.IsValid())
             kinds.insert(folder->GetKind());
     return kinds;
+}
+
+// Whether somebody passes on what anybody may have sent them as a file.
+bool PassesCalendarFileOn(CEMailDatabaseManager& database, const CEMailContentBean& mail) {
+    return AnsweredMail::HasForwardMark(mail.m_subject) &&
+           std::ranges::any_of(database.QueryEMailPartList(mail.contentid), [](const auto& part) {
+               return part->beantype == kAttachmentPart && part->m_mimeType == kMimeCalendarString;
+           });
 }
 
 } // namespace
@@ -237,6 +247,7 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         source.isJunk = folders == std::set<int>{folder_junk};
         source.isInTrash = folders.contains(folder_trash) &&
                            std::ranges::includes(std::set<int>{folder_junk, folder_trash}, folders);
+        source.isPassedOn = !source.isOwn && PassesCalendarFileOn(*m_database, *mail.GetBean());
         if (source.isOwn)
             JoinIndividualCopies(mail->m_messageID, AsciiText::Lower(ownAddress), source);
     }

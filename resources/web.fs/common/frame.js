@@ -15,6 +15,8 @@ import {isPlainText, joinAddresses, keepNumbers, linkAddresses, markClosingQuote
 import {countsElements, hasOwnColors, stylesOf} from './styles.js';
 import {text} from './texts.js';
 
+<!--#include common/grids.js-->
+
 const SCROLL_BAR = 10;
 const HIGHEST = 100_000; // what is higher scrolls in its own frame, so that the next mail stays within reach
 const LOOK_VALUES = ['scheme', 'text', 'link', 'gray5', 'mark', 'paper', 'paper_text', 'font_family', 'font_body'];
@@ -220,9 +222,10 @@ export class MailFrame {
         const isPlain = isPlainText(html);
         const content = this.element.contentDocument;
         content.write(START, isUnwanted ? FETCHES_NOTHING : '', '<body>', (isPlain ? keepNumbers(markTables(markClosingQuote(joinAddresses(html)))) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
-        member(content, 'close').call(content);
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');
+        flattenGrids(this.#body); // its end lays it out
+        member(content, 'close').call(content);
         this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
         this.showLook();
     }

@@ -1,3 +1,4 @@
+<!--#include common/grids.js-->
 <!--#include common/margin.js-->
 <!--#include common/sheets.js-->
 
@@ -10,6 +11,7 @@ const Quoting = {
 
     // Where it is drawn. False when that took too long: then the mail stands there without its sheet, and may show more words.
     settle(root) {
+        flattenGrids(root);
         this.keepColumns(root);
         this.forgetUnknown(root);
         const isSettled = this.writeSheets(root);

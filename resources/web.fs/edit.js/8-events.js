@@ -340,6 +340,7 @@ window.addEventListener('focus', () => {
   Clean.askForPictures();
 });
 
+flattenGrids(body);
 body.contentEditable = 'true';
 body.spellcheck = false;
 body.focus();

@@ -53,6 +53,7 @@ const body = document.querySelector('body > .print-body');
 const meeting = document.querySelector('body > .print-meeting');
 const all = selector => [...body.querySelectorAll(selector)];
 
+<!--#include common/grids.js-->
 <!--#include common/tables.js-->
 
 // What has its own colors has lines as high as in the reading pane, or boxes that were made for them would cut words off. They
@@ -63,18 +64,6 @@ function markKind() {
     if (isPlain)
         body.innerHTML = keepNumbers(markTables(body.innerHTML));
     body.classList.toggle('designed', !isPlain && /[\s;"{](?:(?:-webkit-text-fill-)?color|bgcolor|background(?:-color|-image)?)\s*[:=]/i.test(body.innerHTML));
-}
-
-// The engine lays out a grid on paper several times, and one within it each time again: a dozen would take it hours.
-function flattenGrids() {
-    const deepest = 3, depths = new Map;
-    for (const element of /grid/i.test(body.innerHTML) ? all('*') : []) {
-        const isGrid = getComputedStyle(element).display.endsWith('grid');
-        const depth = (depths.get(element.parentElement) ?? 0) + isGrid;
-        depths.set(element, depth);
-        if (isGrid && depth > deepest)
-            element.style.cssText += ';display: flex !important; flex-direction: column !important'; // each below the other
-    }
 }
 
 // A mail could put another amount on the paper than stands here, by rules for print or for another width.

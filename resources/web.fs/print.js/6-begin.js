@@ -25,7 +25,7 @@ function makeRoom() {
 function prepare() {
     markKind();
     keepLook();
-    flattenGrids();
+    flattenGrids(body);
     fitPaper();
     keepShape(all('img'));
 }

@@ -458,6 +458,16 @@ TEST_F(HostileMail, KeepsNoOtherFromBeingShownWhateverItsStylesAre) {
     }));
 }
 
+// Each within another takes the engine several times as long.
+TEST_F(HostileMail, MayHaveAnyNumberOfGridsWithinGrids) {
+    for (const std::string style : {"display:grid;padding-left:1%", "display:inline-grid;min-width:50%"}) {
+        const std::string grid = "<div style=\"" + style + "\">";
+        pane.ShowMail(Add(Html(Repeat(grid, 30) + "<p>words</p>" + Repeat("</div>", 30))));
+        EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('p').offsetHeight > 0 && "
+                                      "!!frames()[0].querySelector('[style*=grid]')"));
+    }
+}
+
 // A company's warning may stand above or below a stranger's text, and a friend's answer around what it
 // quotes.
 TEST_F(HostileMail, CoversNoTextOfOthersInIt) {

@@ -69,7 +69,14 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
 // Its sender would learn from the pictures that the address is read.
 const FETCHES_NOTHING = '<meta http-equiv="Content-Security-Policy" content="img-src data: cid:">';
 
+const PICTURES = 3; // after which a frame is drawn: while the engine paints one, it begins the next and no third
+
 const shownFrames = new Set;
+let undrawn = []; // of these frames. When no picture comes any more, the others are not to blame
+
+function afterPictures(count, run) {
+    requestAnimationFrame(() => count > 1 ? afterPictures(count - 1, run) : run());
+}
 
 // Whether the next mail may have to wait for the pictures of these.
 export const mayHoldUpDrawing = () => [...shownFrames].some(frame => frame.mayHoldUpDrawing);
@@ -155,7 +162,9 @@ export class MailFrame {
         this.#watcher.observe(this.#body);
         this.#watcher.observe(this.element);
         shownFrames.add(this);
-        this.#tellDrawing([...shownFrames]);
+        undrawn.push(this);
+        this.#tellDrawing(isHeavy ? [...shownFrames] : undrawn);
+        afterPictures(PICTURES, () => { undrawn = undrawn.filter(frame => frame !== this); });
     }
 
     remove() {

@@ -7,12 +7,15 @@ const heldUp = callNative.heldUpBy.map(what => JSON.parse(what)); // {session, m
 export const isTooHeavy = ({session, mail}) =>
     heldUp.some(({mails}) => mails.includes(mail)) || heldUp.filter(former => former.session === session).length > 1;
 
-const ELEMENTS = /^(?:a|blockquote|br|del|div|h\d|hr|img|li|ol|p|pre|s|strike|table|td|th|tr|ul)$/i;
+const ELEMENTS = /^(?:a|b|blockquote|br|del|div|em|font|h\d|hr|i|img|li|ol|p|pre|s|span|strike|strong|table|td|th|tr|u|ul)$/i;
 const ATTRIBUTES = /^\s(?:(?:href|src|alt|dir|id|name|data-quoted)\b|class="zorvan-mail)/;
+const STRUCK = /\sstyle="[^"]*line-through/; // or an amount that no longer holds would read as one that does
 
 // `html` has been cleaned: no value holds a quotation mark or a bracket. TextAsRead.cpp does the same for what is passed on.
 const withoutStyles = html => html.replace(/<style>[^<]*<\/style>/g, '').replace(/<(\/?)(\w+)([^<>]*)>/g, (_, end, name, values) => {
     const kept = (values.match(/\s[\w-]+(?:="[^"]*")?/g) ?? []).filter(value => ATTRIBUTES.test(value));
+    if (STRUCK.test(values))
+        kept.push(' style="text-decoration:line-through"');
     return ELEMENTS.test(name) ? `<${end}${name}${kept.join('')}>` : '';
 });
 

@@ -458,6 +458,26 @@ TEST_F(HostileMail, KeepsNoOtherFromBeingShownWhateverItsStylesAre) {
     }));
 }
 
+// Its shadows take minutes to paint.
+TEST_F(HostileMail, TakesNoStylesFromAMailThatIsReadWhenItComes) {
+    constexpr int kPatience = 300'000; // the processor's time counts, and others use it too
+    const int first = Add(Html("<p style=\"color:red\">700 euros</p>"));
+    pane.ShowMail(first, inbox, {first});
+    EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('p').offsetHeight > 0"));
+    std::string shadows = "0 0 red";
+    for (int i = 100; i < 300; ++i)
+        shadows += "," + std::to_string(i) + "px 0 " + std::to_string(i) + "px red";
+    AddAnswer(first,
+              Html("<p style=\"text-shadow:" + shadows + "\">" + Repeat("words ", 5'000) +
+                   "<span style=\"color:red;text-decoration:line-through\">900</span></p>"),
+              "mallory@example.org", 0);
+    const std::string shown = "frames().map(frame => frame.querySelector('p').style.color + "
+                              "frame.querySelector('span')?.style.cssText).join()";
+    EXPECT_TRUE(
+        WaitFor([&] { return pane.page.Eval(shown, 3'000) == "redundefined,text-decoration: line-through;"; },
+                kPatience));
+}
+
 // Each within another takes the engine several times as long.
 TEST_F(HostileMail, MayHaveAnyNumberOfGridsWithinGrids) {
     for (const std::string style : {"display:grid;padding-left:1%", "display:inline-grid;min-width:50%"}) {

@@ -106,8 +106,9 @@ std::string WithoutWebPictures(std::string_view html) {
 // As plainly.js does it in the reading pane. No value of a cleaned text holds a quotation mark or a bracket.
 std::string WithoutStyles(std::string_view html) {
     static const std::set<std::string_view> kTags{
-        "a",   "blockquote", "br", "del", "div", "h1", "h2",     "h3",    "h4", "h5", "h6", "hr",
-        "img", "li",         "ol", "p",   "pre", "s",  "strike", "table", "td", "th", "tr", "ul"};
+        "a",    "b",      "blockquote", "br",    "del", "div", "em", "font", "h1", "h2",  "h3",
+        "h4",   "h5",     "h6",         "hr",    "i",   "img", "li", "ol",   "p",  "pre", "s",
+        "span", "strike", "strong",     "table", "td",  "th",  "tr", "u",    "ul"};
     static const std::set<std::string_view> kValues{"href", "src", "alt", "dir", "id", "name", "data-quoted"};
     std::string kept;
     while (!html.empty()) {
@@ -129,6 +130,8 @@ std::string WithoutStyles(std::string_view html) {
             if (kValues.contains(value.substr(0, value.find('='))) ||
                 value.starts_with("class=\"zorvan-mail"))
                 kept.append(tag.substr(0, end));
+            else if (value.starts_with("style=") && value.find("line-through") != value.npos)
+                kept.append(" style=\"text-decoration:line-through\"");
             tag.remove_prefix(end);
         }
         kept += '>';

@@ -151,6 +151,7 @@ void BrowserPage::Begin(Request request) {
         m_silentTicks = 0;
     ++m_loadCount;
     m_showsPictures = false;
+    m_wasWrittenIn = false;
     m_drawing.clear();
     m_drawingWatch.End();
     m_formerUrl = std::exchange(m_request, std::move(request)).url;
@@ -177,8 +178,9 @@ void BrowserPage::InjectScripts() {
     // Texts and pages of the web count on a white ground.
     setBackgroundColor(IsOwnPage(m_request.url) && !m_request.isText ? m_look.ground : Qt::white);
     scripts().clear();
-    scripts().insert(Script(PageScripts::Calls(m_secret, m_heldUpBy) + PageScripts::ShowLook(m_look), World(),
-                            QWebEngineScript::DocumentCreation));
+    scripts().insert(
+        Script(PageScripts::Calls(m_secret, m_heldUpBy, m_wasWrittenIn) + PageScripts::ShowLook(m_look),
+               World(), QWebEngineScript::DocumentCreation));
     if (!m_request.textScript.isEmpty())
         scripts().insert(Script(m_request.textScript, World(), QWebEngineScript::DocumentReady));
     scripts().insert(Script(PageScripts::Ready(), World(), QWebEngineScript::DocumentReady));
@@ -264,6 +266,7 @@ bool BrowserPage::CameWithoutScripts() {
 
 void BrowserPage::OnRendererEnded() {
     m_newRenderer = true;
+    m_wasWrittenIn = m_lost();
     // We have ended it, or it was the former page's. In the first case the new one may have come at the last
     // moment, and has gone with it.
     const bool isOurs = std::exchange(m_endingRenderer, false);

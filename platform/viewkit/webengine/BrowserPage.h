@@ -37,6 +37,8 @@ public:
     void SetOnArrived(std::function<void()> arrived) { m_arrived = std::move(arrived); }
     // Told when an own page waits for a mark behind the keys that were typed so far.
     void SetOnMarkWanted(std::function<void()> wanted) { m_markWanted = std::move(wanted); }
+    // Asked when a page has ended: whether somebody was writing there.
+    void SetOnLost(std::function<bool()> lost) { m_lost = std::move(lost); }
     void Answer(const QString& id, const QString& text); // to a call of the page
     // To be told when it asks the web for a picture, which may be a drawing without end. What hangs or dies
     // of one is loaded again without the web.
@@ -89,6 +91,8 @@ private:
     Request m_request;
     std::vector<QString> m_waiting;
     std::function<void()> m_arrived, m_markWanted;
+    std::function<bool()> m_lost;
+    bool m_wasWrittenIn = false; // before it ended
     int m_loadCount = 0;
     std::pair<int, int> m_watchedKeys; // load and mark
     bool m_loading = false;

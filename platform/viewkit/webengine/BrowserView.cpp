@@ -103,6 +103,7 @@ BrowserView::BrowserView(const SchemeFactories& factories, const std::shared_ptr
     ServeOwnSchemes(*m_profile, m_schemes.get());
     LimitRequestsOfOwnPages(*m_profile, [this] { m_page->OnPictureAsked(); });
     m_page->SetOnArrived([this] { m_keys.Release(); });
+    m_page->SetOnLost([this] { return m_keys.OnPageLost(); });
     m_page->SetOnMarkWanted([this] { m_keys.Send(); });
     setPage(m_page.get());
     connect(m_profile.get(), &QWebEngineProfile::downloadRequested, this, &BrowserView::OnDownload);

@@ -69,6 +69,24 @@ bool KeyOrder::Announce(QEvent& event) {
     return true;
 }
 
+bool KeyOrder::OnPageLost() {
+    m_hasLostField |= std::exchange(m_isWriting, false);
+    return m_hasLostField;
+}
+
+bool KeyOrder::IsLostLetter(const QEvent& event) {
+    const QWidget* const keyboard = m_view.focusProxy();
+    if (event.type() == QEvent::KeyPress && !IsMark(event))
+        m_isWriting = keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
+    const bool isTurnedTo =
+        event.type() == QEvent::MouseButtonPress ||
+        (event.type() == QEvent::FocusIn &&
+         static_cast<const QFocusEvent&>(event).reason() <= Qt::BacktabFocusReason); // by mouse or key
+    if (isTurnedTo || m_isWriting)
+        m_hasLostField = false;
+    return m_hasLostField && event.type() == QEvent::KeyPress && !IsMark(event);
+}
+
 // The keys go to an inner widget, which the engine replaces now and then.
 bool KeyOrder::eventFilter(QObject* watched, QEvent* event) {
     if (watched == &m_view && event->type() == QEvent::ChildAdded)
@@ -77,6 +95,8 @@ bool KeyOrder::eventFilter(QObject* watched, QEvent* event) {
         return false;
     if (event->type() == QEvent::ShortcutOverride)
         return Announce(*event);
+    if (IsLostLetter(*event))
+        return true;
     if (ChangesPage(*event) && !IsMark(*event))
         m_isMarked = false;
     if (event->type() != QEvent::KeyPress)

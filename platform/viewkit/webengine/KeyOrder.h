@@ -22,17 +22,23 @@ public:
     // The number of the mark behind all that was typed so far; 0 when nothing was.
     int Mark();
     void Send(); // a mark that nobody counts
+    // The page has ended. Answers whether somebody was writing there: what they type on is no command, until
+    // a field has the focus again or they turn to the page anew.
+    bool OnPageLost();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     bool Announce(QEvent& event);
+    bool IsLostLetter(const QEvent& event);
 
     QWidget& m_view;
     bool m_holding = false;
     bool m_isMarked = true;
     int m_marks = 0;
+    bool m_isWriting = false;
+    bool m_hasLostField = false;
     std::vector<std::unique_ptr<QEvent>> m_held;
     std::unique_ptr<QEvent> m_announced; // the key that comes next, unless the program takes it
 };

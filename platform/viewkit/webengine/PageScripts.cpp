@@ -13,7 +13,7 @@ QString Call(const QString& function, const QJsonArray& arguments) {
 
 // The ids of calls differ from page to page, so that a late answer finds no call of the next page. The
 // engine's timers stand still in a page whose own scripts are off.
-constexpr char kCalls[] = R"((secret, heldUpBy) => {
+constexpr char kCalls[] = R"((secret, heldUpBy, wasWrittenIn) => {
     const tell = prompt.bind(window);
     const page = Math.random().toString(36).slice(2);
     const waiting = new Map();
@@ -33,6 +33,7 @@ constexpr char kCalls[] = R"((secret, heldUpBy) => {
         send('call', text, answered);
     };
     callNative.heldUpBy = heldUpBy;
+    callNative.wasWrittenIn = wasWrittenIn; // when its process ended
     let tellsOfPictures = false;
     callNative.drawing = (what, letters) => {
         send('drawing', `${letters} ${what}`);
@@ -138,8 +139,8 @@ constexpr char kShowLook[] = R"((look, style) => {
 
 } // namespace
 
-QString Calls(const QString& secret, const QStringList& heldUpBy) {
-    return Call(kCalls, {secret, QJsonArray::fromStringList(heldUpBy)});
+QString Calls(const QString& secret, const QStringList& heldUpBy, bool wasWrittenIn) {
+    return Call(kCalls, {secret, QJsonArray::fromStringList(heldUpBy), wasWrittenIn});
 }
 
 QString Ready() {

@@ -6,8 +6,9 @@
 namespace Viewkit::PageScripts {
 
 // Makes callNative. Each message of the page is prompt(secret + kind + ':' + id, text). `heldUpBy` is what
-// former pages were drawing, by callNative.drawing(what, letters), when they had to be ended.
-QString Calls(const QString& secret, const QStringList& heldUpBy);
+// former pages were drawing, by callNative.drawing(what, letters), when they had to be ended; `wasWrittenIn`
+// tells of the last one.
+QString Calls(const QString& secret, const QStringList& heldUpBy, bool wasWrittenIn);
 // Sends the message "ready" with the page's address.
 QString Ready();
 QString Answer(const QString& id, const QString& text);

@@ -128,6 +128,9 @@ export class QuickReply {
     start() {
         this.#field.value = this.#draft?.typed ?? '';
         this.#draw();
+        if (callNative.wasWrittenIn)
+            this.#field.focus();
+        callNative.wasWrittenIn = false;
     }
 
     setTopic(topic) {

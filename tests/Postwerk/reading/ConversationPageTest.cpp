@@ -1322,6 +1322,21 @@ TEST_F(ConversationPage, OpensTheNextConversationAfterItsRendererHasDied) {
     EXPECT_TRUE(pane.page.Becomes(kTexts, "second"));
 }
 
+// The keys of whoever typed on were taken for commands, and Delete threw the conversation away.
+TEST_F(ConversationPage, AReplyGoesOnWhereThePageHasDiedOfAMail) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<p style=\"color:red\">first</p>")));
+    pane.page.Click("$('textarea')");
+    Type(L"so fa");
+    pane.page.Eval("new Promise(done => setTimeout(done, 500))"); // until it is kept
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGKILL);
+    ASSERT_TRUE(pane.page.Becomes("callNative.heldUpBy.length", "1"));
+    ASSERT_TRUE(pane.page.Becomes("document.activeElement === $('textarea')"));
+    Type(L"r");
+    EXPECT_TRUE(pane.page.Becomes("$('textarea').value", "so far"));
+}
+
 TEST_F(ConversationPage, IsReplacedByTheReportWhichCountsAndOpensCorrespondents) {
     const unsigned int now = std::time(nullptr), day = 24 * 3600;
     for (const auto& [from, daysAgo] :

@@ -340,7 +340,6 @@ window.addEventListener('focus', () => {
   Clean.askForPictures();
 });
 
-flattenGrids(body);
 body.contentEditable = 'true';
 body.spellcheck = false;
 body.focus();

@@ -915,6 +915,8 @@ TEST_F(ContentTest, NoMailHoldsUpWhoAnswersIt) {
     for (const std::string& start : {
              "<p title='" + Repeat("<img ", 160'000) + "'>",
              "<p style='font-family: \"cid:" + Repeat("\\\"", 200'000) + "'>",
+             Repeat("<div style='display: grid; grid-template-columns: auto 1fr; padding-left: 1%'>", 30) +
+                 "<p>",
          }) {
         SCOPED_TRACE(start.substr(0, 40));
         Load("<div>mine </div><blockquote type='cite'><div class='zorvan-mail'>" + start +

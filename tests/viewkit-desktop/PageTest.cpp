@@ -82,7 +82,7 @@ TEST(Page, KeepsTheOrderOfWhatIsTypedWhileItComes) {
     ZQ::UI::GetApplication()->QueryInterface("IChromeAppFeature", browsers.ReceiveVoid());
     const CMiniComPointerT<PageFactory> pages(new PageFactory);
     pages->pages["fs://res/edit.js"] = {
-        "const {body} = document; body.contentEditable = 'true'; body.focus();"
+        "const {body} = document; callNative.showText(); body.contentEditable = 'true'; body.focus();"
         "body.oninput = () => body.textContent.endsWith('.') && callNative(body.textContent)"};
     browsers->RegisterSchemeHandlerFactory("fs://", pages.Get());
     std::string words;

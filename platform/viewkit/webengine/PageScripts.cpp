@@ -77,6 +77,7 @@ constexpr char kCalls[] = R"((secret, heldUpBy, wasWrittenIn) => {
         setTimeout(goOn, document.hidden ? 0 : 3000);
         return true;
     };
+    callNative.showText = () => {};
     callNative.answer = (id, text) => {
         const answered = waiting.get(id);
         waiting.delete(id);
@@ -84,6 +85,14 @@ constexpr char kCalls[] = R"((secret, heldUpBy, wasWrittenIn) => {
             answered(text);
     };
     if (location.protocol === 'editor:') {
+        // The engine would lay out a quoted mail before the page's script has seen to what takes it for ever.
+        const unseen = new CSSStyleSheet;
+        unseen.replaceSync('body { display: none !important }');
+        document.adoptedStyleSheets = [unseen];
+        callNative.showText = () => {
+            document.adoptedStyleSheets = document.adoptedStyleSheets.filter(sheet => sheet !== unseen);
+        };
+
         window.setTimeout = (run, delay) => send('timer', delay || 0, run);
         window.clearTimeout = id => { waiting.delete(id); };
 
@@ -144,7 +153,7 @@ QString Calls(const QString& secret, const QStringList& heldUpBy, bool wasWritte
 }
 
 QString Ready() {
-    return Call("() => callNative.ready()", {});
+    return Call("() => { callNative.showText(); callNative.ready(); }", {});
 }
 
 QString Answer(const QString& id, const QString& text) {

@@ -30,6 +30,9 @@ const isQuoted = node => Boolean(elementOf(node)?.closest('blockquote[type=cite]
 // What is made in here loads no picture.
 const workshop = document.implementation.createHTMLDocument();
 
+flattenGrids(body);
+callNative.showText();
+
 // A new mail is a whole page inside the page for drafts. Its head is no part of the text.
 body.querySelectorAll('meta, title').forEach(element => element.remove());
 if (body.style.fontFamily)

@@ -67,7 +67,7 @@ std::map<int, int> CEMailMeetingInfo::GetChangedOccurrences() const {
 std::optional<std::pair<int, int>> CEMailMeetingInfo::FindOccurrenceToldBy(int mailId, int time) const {
     if (mailId == GetEMailRecordId()) // which tells of the whole series
         return std::nullopt;
-    const CChangedOccurrences told(m_row->occurrences);
+    auto told = CChangedOccurrences(m_row->occurrences).GetTold();
     // A word on the whole series also names occurrences, and may have moved them since. Who joins a series
     // gets its moved ones in mails of the same second.
     const int series = GetLastModifiedTime();
@@ -75,9 +75,12 @@ std::optional<std::pair<int, int>> CEMailMeetingInfo::FindOccurrenceToldBy(int m
         return time > series ? one.second.told == time
                              : one.second.alone == time && (one.second.start == 0 || time == series);
     };
-    if (GetLastModifiedTime() == 0 || std::ranges::count_if(told.GetTold(), isMeant) != 1)
+    std::erase_if(told, std::not_fn(isMeant));
+    if (told.size() > 1)
+        std::erase_if(told, [=](const auto& one) { return one.second.mail != mailId; });
+    if (GetLastModifiedTime() == 0 || told.size() != 1)
         return std::nullopt;
-    const auto& [original, change] = *std::ranges::find_if(told.GetTold(), isMeant);
+    const auto& [original, change] = *told.begin();
     return std::pair(__ByTheClock(original), __StartOf(change));
 }
 

@@ -15,7 +15,8 @@ namespace Varnu::PluginNS {
 namespace {
 
 // Older programs read up to the first of these words.
-constexpr char kLengths[] = "lengths", kDeclined[] = "declined", kAccepted[] = "accepted", kAlone[] = "alone";
+constexpr char kLengths[] = "lengths", kDeclined[] = "declined", kAccepted[] = "accepted", kAlone[] = "alone",
+               kMails[] = "mails";
 // Behind this one stand subjects, places and notes, in which any word may come.
 constexpr char kTexts[] = "texts", kBetween = '\x1f';
 // And then this one before each speaker, with the dates that they have told of.
@@ -41,6 +42,9 @@ CChangedOccurrences::CChangedOccurrences(const std::string& all) {
     stream = Behind(text, kAlone);
     for (int original = 0, time = 0; stream >> original >> time;)
         m_told[original].alone = time;
+    stream = Behind(text, kMails);
+    for (int original = 0, mail = 0; stream >> original >> mail;)
+        m_told[original].mail = mail;
     for (const bool isDeclined : {true, false}) {
         stream = Behind(text, isDeclined ? kDeclined : kAccepted);
         for (int original = 0, time = 0; stream >> original >> time;)
@@ -77,11 +81,11 @@ bool CChangedOccurrences::Set(int original, change_t change) {
     if (!isNew && known->second.told > change.told) {
         const bool isNews = isRepeated && known->second.alone < change.alone;
         if (isNews)
-            known->second.alone = change.alone;
+            std::tie(known->second.alone, known->second.mail) = std::tie(change.alone, change.mail);
         return isNews;
     }
-    if (isRepeated)
-        change.alone = std::max(change.alone, known->second.alone);
+    if (isRepeated && change.alone < known->second.alone)
+        std::tie(change.alone, change.mail) = std::tie(known->second.alone, known->second.mail);
     const change_t former = std::exchange(known->second, change);
     // What a declined one is told changes nothing to be seen, but holds if the person comes after all.
     return Combine(original) || isNew || former.GetFacts() != change.GetFacts();
@@ -200,6 +204,9 @@ std::string CChangedOccurrences::GetText() const {
     list(
         kAlone, m_told, [](const auto& one) { return one.second.alone != 0; },
         [](const change_t& change) { return change.alone; });
+    list(
+        kMails, m_told, [](const auto& one) { return one.second.mail != 0; },
+        [](const change_t& change) { return change.mail; });
     list(
         kDeclined, m_answers, [](const auto& one) { return one.second.isDeclined; }, time);
     list(

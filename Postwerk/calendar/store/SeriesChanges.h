@@ -18,6 +18,7 @@ public:
         int length = 0; // in seconds; 0: that of the series
         std::string subject = {}, place = {}, notes = {};
         int alone = 0;       // when it was said of this one alone; 0: never
+        int mail = 0;        // that said so; 0: unknown
         std::string by = {}; // who said it; empty: unknown
 
         // All that a person sees of it.

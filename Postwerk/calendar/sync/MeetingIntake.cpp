@@ -509,8 +509,12 @@ void CMeetingIntake::HearOfDates(const CMeetingWord& word) {
         dates.CancelAll();
     const bool isNews = word.TellDates(dates, m_speakers.GetSender());
     if (!HasDatesOnly() || (word.IsCancellation() && dates.CountStanding() > 0)) {
-        if (isNews)
+        if (isNews) {
             ChangeDates(dates, word.GetTime());
+        } else if (m_meeting->occurrences != dates.GetText()) { // its mail was moved and comes as a new one
+            m_meeting->occurrences = dates.GetText();
+            m_meeting.Update();
+        }
         return;
     }
     CEMailMeetingBean said = MakeRow(word, dates);

@@ -71,7 +71,8 @@ CMeetingWord::CMeetingWord(const boost::shared_ptr<ICNS::CCalCalendar>& calendar
     , m_method(calendar->GetMethod().substr(0, kLongestMethod))
     , m_isOwn(source.isOwn)
     , m_isWrittenHere(source.isOwn && calendar->GetProductId() == kOwnProduct)
-    , m_time(source.date.value_or(TimeHelper::PTimeToCTime(m_event->GetLastModified()))) {
+    , m_time(source.date.value_or(TimeHelper::PTimeToCTime(m_event->GetLastModified())))
+    , m_mailId(source.mailId) {
     if (!IsAnswer() && !IsOfDates() && IsCancellation())
         m_method = "CANCEL"; // what is published is cancelled by its status
     if (m_isWrittenHere && !IsAnswer())
@@ -167,6 +168,7 @@ bool CMeetingWord::TellDates(CChangedOccurrences& dates, const std::string& spea
     bool isNews = false;
     const auto tell = [&](const boost::posix_time::ptime& date, CChangedOccurrences::change_t change) {
         change.alone = IsOfDates() ? m_time : 0;
+        change.mail = IsOfDates() ? m_mailId : 0;
         change.by = speaker;
         if (!date.is_special())
             isNews |= dates.Set(TimeHelper::PTimeToCTime(date), change);

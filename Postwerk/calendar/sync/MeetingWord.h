@@ -68,6 +68,7 @@ private:
     bool m_isOwn = false; // said by the person
     bool m_isWrittenHere = false;
     int m_time = 0;
+    int m_mailId = 0;
 };
 
 // Whether a mail to it goes to one mailbox, and to the one that is read there: of the organizer

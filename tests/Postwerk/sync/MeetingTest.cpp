@@ -488,6 +488,28 @@ TEST_F(Meetings, ADayThatIsChangedInTheSecondOfTheInvitationIsThatOfItsOwnMailOn
         }
 }
 
+// Another device may move the mails to another folder, and they come anew.
+TEST_F(Meetings, DaysThatAreChangedInOneSecondAreThoseOfTheirOwnMails) {
+    constexpr int kSecond = 1'700'000'000, kWeek = 7 * 86400;
+    const auto receive = [&](unsigned uid, int folder, const std::string& ics) {
+        Store(folder, {{.uid = uid,
+                        .record = {{"serverdate", kSecond}, {"body", Part("1", "text/calendar", {}, ics)}}}});
+        Settle();
+        return std::stoi(Sql("select max(contentid) from emailContentBean_t").at(0));
+    };
+    const std::string moved =
+                          Calendar("REQUEST", "RECURRENCE-ID:19970708T200000Z\nDTSTART:19970709T200000Z\n"),
+                      cancelled = Calendar("CANCEL", "RECURRENCE-ID:19970715T200000Z\n");
+    receive(1, m_inbox, Calendar("REQUEST", kTimes + "RRULE:FREQ=WEEKLY\n" + kMe));
+    for (const int folder : {m_inbox, m_account.AddFolder("Lists", folder_normal)}) {
+        const int ofMoved = receive(2, folder, moved), ofCancelled = receive(3, folder, cancelled);
+        const auto meeting = m_account.Services().MeetingManager()->GetMeeting("m");
+        EXPECT_EQ(meeting->FindOccurrenceToldBy(ofMoved, kSecond),
+                  std::pair(kStart + kWeek, kStart + kWeek + 86400));
+        EXPECT_EQ(meeting->FindOccurrenceToldBy(ofCancelled, kSecond), std::pair(kStart + 2 * kWeek, 0));
+    }
+}
+
 TEST_F(Meetings, AreChangedOnlyByTheOrganizerOrWhoSentTheInvitation) {
     const std::string declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
     Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:First\n" + kMe + kCarl), "service@example.org");

@@ -9,6 +9,8 @@
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/part/EMailTextContentHandler.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/helper/ReaderName.h"
@@ -137,6 +139,20 @@ static std::wstring Inviter(const CEMailMeetingInfo& meeting, std::size_t room) 
                                            : Wide(EndInSight(inviter, room));
 }
 
+bool IsMadeUp(const std::string& address) {
+    return address.size() > kRoomOfLine;
+}
+
+// As the head of that mail does. Empty when the mail is gone.
+static std::wstring InviterByName(const CEMailMeetingInfo& meeting) {
+    const std::string& address = meeting.GetInviter();
+    const auto mail = meeting.GetInvitation();
+    if (!mail || AsciiText::Lower(mail->GetFromEMail()) != address)
+        return {};
+    const std::string name = mail->GetHeader()->GetFrom()->GetTitle();
+    return NamesReader(name) ? L"" : Wide(NameWithOrigin(meeting.GetContext(), name, address));
+}
+
 std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const std::string& address = meeting.GetOrganizer();
     if (address.empty()) { // as on a ticket
@@ -156,6 +172,9 @@ std::wstring Organizer(const CEMailMeetingInfo& meeting) {
     const bool isClear = !name.empty() && !NamesReader(name) && !HasNamesake(meeting, name, address);
     if (IsInvitedByAnother(meeting)) {
         constexpr std::size_t kHalf = kRoomOfLine / 2;
+        const bool isNamed = !name.empty() || !IsMadeUp(address);
+        if (const std::wstring inviter = isNamed ? L"" : InviterByName(meeting); !inviter.empty())
+            return inviter;
         return Wide(isClear ? name : EndInSight(address, kHalf)) + L" (" + Inviter(meeting, kHalf) + L")";
     }
     // The calendar shows it without its mail.

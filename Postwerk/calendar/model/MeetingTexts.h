@@ -40,6 +40,8 @@ std::wstring SubjectOf(const CEMailMeetingInfo& meeting, int occurrenceStart);
 // Whether somebody else bears the same name, as strangers may call themselves.
 bool HasNamesake(const CEMailMeetingInfo& meeting, const std::string& name, const std::string& address);
 bool IsInvitedByAnother(const CEMailMeetingInfo& meeting); // than the organizer
+// Some services give each calendar an address without end, by which nobody is known.
+bool IsMadeUp(const std::string& address);
 // Who gets the answer, by address where another bears the name, and who has invited in their name.
 std::wstring Organizer(const CEMailMeetingInfo& meeting);
 // What a meeting's text says to a person: some programs write it as HTML, or add what is for nobody.

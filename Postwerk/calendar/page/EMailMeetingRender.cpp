@@ -71,6 +71,8 @@ Json::array Attendees(CEMailMeetingInfo& meeting) {
     const auto invited = NamesOfInvited(meeting);
     Json::array items;
     for (const auto& member : meeting.GetMembers()) {
+        if (member->GetEMail() == meeting.GetOrganizer() && IsMadeUp(member->GetEMail()))
+            continue; // the card names the organizer already
         Json::object item = Person(meeting, member->GetEMail(), invited, items.size() >= kMostNames);
         item.insert({{"response", member->GetResult()},
                      {"requiredFlag", member->GetRequired()},

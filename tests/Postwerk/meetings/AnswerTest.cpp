@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
@@ -267,6 +268,19 @@ TEST_F(Answer, WhoInvitesInAFriendsNameIsNamedToo) {
         EXPECT_THAT(Varnu::Utf8(MeetingTexts::Organizer(*MeetingOf(account))),
                     testing::AllOf(testing::StartsWith("ann"), testing::EndsWith(" (" + shown + ")")));
     }
+}
+
+// Some calendars have made-up addresses without end, and a service that sends their invitations.
+TEST_F(Answer, WhoInvitesByACalendarsAddressIsNamedAsInTheMail) {
+    std::string invitation = Invitation("ann@example.org");
+    boost::replace_first(invitation, "<ann@example.org>", "<noreply@service.example>");
+    const std::string calendar = "mailto:" + std::string(60, 'x') + "@example.org\r\n";
+    boost::replace_first(invitation, "mailto:ann@example.org\r\n", calendar + "ATTENDEE:" + calendar);
+    const SyncedAccount bob(imap, "bob@example.org", {invitation}, &smtp);
+    EXPECT_EQ(MeetingTexts::Organizer(*MeetingOf(bob)), L"Ann Archer (noreply@service.example)");
+    json11::Json::object card;
+    CEMailMeetingRender(bob.Context(), "plan").GetJson(card);
+    EXPECT_EQ(card["attendee"].array_items().size(), 1u); // the person
 }
 
 TEST_F(Answer, ToSingleDaysOfASeriesSpeaksOfThoseDays) {

@@ -42,6 +42,13 @@ bool TellsTheSame(const CEMailMeetingBean& one, const CEMailMeetingBean& other) 
     return facts(one) == facts(other);
 }
 
+// Some programs name no organizer in an answer, and its title begins with what was answered.
+std::string TitleOf(const CMeetingWord& word) {
+    const std::string& title = word.GetEvent().GetTopic();
+    const std::size_t end = word.IsAnswer() && word.GetOrganizer().empty() ? title.find(": ") : title.npos;
+    return end == title.npos ? title : title.substr(end + 2);
+}
+
 bool IsSameMessage(const CEMailMeetingBean& one, const CEMailMeetingBean& other) {
     return one.createtime == other.createtime && TellsTheSame(one, other);
 }
@@ -207,7 +214,7 @@ CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChang
     meeting.SetContext(m_calendar.GetContext());
     meeting.meetingid = m_id;
     meeting.meetingmethod = word.GetMethod();
-    meeting.subject = word.Shorten(event.GetTopic());
+    meeting.subject = word.Shorten(TitleOf(word));
     meeting.address = word.Shorten(event.GetAddress());
     meeting.starttime = TimeHelper::PTimeToCTime(event.GetStartTime());
     meeting.endtime = TimeHelper::PTimeToCTime(event.GetEndTime());
@@ -236,9 +243,11 @@ CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChang
 }
 
 // Anybody can name the person as the organizer, who then is whoever has sent the invitation. An answer may be
-// to a meeting that the person has made elsewhere.
+// to a meeting that the person has made elsewhere, and needn't name the person.
 std::string CMeetingIntake::FindOrganizer(const CMeetingWord& word) const {
     const std::string named = word.GetOrganizer();
+    if (named.empty() && word.IsAnswer() && !m_source.isOwn)
+        return m_ownAddress;
     if (named != m_ownAddress || m_source.isOwn || word.IsAnswer())
         return named;
     const std::string sender = m_source.senderOf(m_source.mailId).value_or(named);

@@ -917,6 +917,20 @@ TEST_F(Meetings, OfThePersonsOwnThatOnlyAnswersTellOfNoGuestDisposes) {
                 ElementsAre("eve@example.org|Eve's", "me@example.org|Dinner"));
 }
 
+// Some programs name no organizer in an answer, and put the answer before the title.
+TEST_F(Meetings, OfThePersonsOwnMayBeToldByAnAnswerThatNamesNobody) {
+    const auto answer = [](const std::string& title, const std::string& id) {
+        const std::string said =
+            "ATTENDEE;PARTSTAT=DECLINED:mailto:carl@example.org\nSUMMARY:" + title + "\n";
+        return boost::replace_first_copy(Calendar("REPLY", kTimes + said, id),
+                                         "ORGANIZER:mailto:Ann@example.org\r\n", "");
+    };
+    Receive(1, answer("Declined: Q3: Budget", "1"), "carl@example.org");
+    Receive(2, answer("Lunch", "2"), "carl@example.org");
+    EXPECT_THAT(Query("select organizer, subject, flag from emailMeetingBean_t"),
+                ElementsAre("me@example.org|Q3: Budget|0", "me@example.org|Lunch|0"));
+}
+
 // A web calendar may file nothing in Sent. A guest who has told of no time before moves nothing.
 TEST_F(Meetings, OfThePersonsOwnThatOnlyAnswersTellOfMovesWithThem) {
     const std::string moved = "SEQUENCE:1\nDTSTART:19970702T140000Z\nDTEND:19970702T150000Z\n";

@@ -429,14 +429,18 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
         if (!m_isHeardAnew) {
             if (weight < 0)
                 FollowFirstInviter(word);
-            else if (!IsRepeated(word))
+            // The organizer has spoken since, or is the person.
+            const bool isOutdated =
+                weight < 0 && (stored.organizer == m_ownAddress || word.GetTime() <= stored.createtime);
+            if (!m_isHeardAnew && !isOutdated && !IsRepeated(word))
                 HearApart(word);
             return;
         }
     }
     m_isOverruled = weight > 0 || m_isEarlier;
-    if (m_isEarlier) {
+    if (m_isOverruled)
         m_formerInviter = stored.inviter;
+    if (m_isEarlier) {
         m_meeting->createtime = kDatesOnly; // so whatever this word tells of replaces it
         m_meeting->sequence = -1;
     } else if (weight == 0) {
@@ -501,11 +505,13 @@ bool CMeetingIntake::BringsTheirSeries(const CMeetingWord& word) const {
 // has said of it is to be read again.
 CChangedOccurrences CMeetingIntake::TakeDatesToldBefore(const CMeetingWord& word) {
     CChangedOccurrences dates(m_meeting->occurrences);
-    if (HasDatesOnly() && m_isOverruled)
+    if (HasDatesOnly() && m_isOverruled) {
         dates.ForgetOrganizer();
-    else if (m_isOverruled && !word.IsOfDates() && word.GetKind() != word_kind_t::Other &&
-             dates.ForgetOthersThan(m_speakers.GetSender()))
         m_isHeardAnew = true;
+    } else if (m_isOverruled && !word.IsOfDates() && word.GetKind() != word_kind_t::Other &&
+               dates.ForgetOthersThan(m_speakers.GetSender())) {
+        m_isHeardAnew = true;
+    }
     return dates;
 }
 

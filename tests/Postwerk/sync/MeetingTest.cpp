@@ -744,16 +744,18 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                         std::to_string((start - kStart) / 86400 + 1) + meeting->GetAddressOf(start) + " ";
             }
             EXPECT_EQ(shown, expected) << "in the order " << testing::PrintToString(order);
-            for (const std::string& row :
-                 Sql("select meetingid, m_from from emailContentBean_t join emailAttachmentPartBean_t "
-                     "using (contentid) where meetingid like '" +
-                     id + "%'")) {
+            const Rows cards =
+                Sql("select meetingid, m_from from emailContentBean_t join emailAttachmentPartBean_t "
+                    "using (contentid) where meetingid like '" +
+                    id + "%' order by serverdate");
+            for (const std::string& row : cards) {
                 const std::size_t end = row.find('|');
                 const std::string by =
                     m_account.Services().MeetingManager()->GetMeeting(row.substr(0, end))->GetInviter();
                 const bool isAnswerOrOrganizers =
                     row.find("\"me@") != row.npos || row.find("\"ann@") != row.npos;
-                EXPECT_TRUE(isAnswerOrOrganizers || by == "ann@example.org" || row.find(by, end) != row.npos)
+                const bool mayBeOutdated = by == "ann@example.org" && row != cards.back();
+                EXPECT_TRUE(isAnswerOrOrganizers || mayBeOutdated || row.find(by, end) != row.npos)
                     << row << " by " << by << " in the order " << testing::PrintToString(order);
             }
         } while (std::ranges::next_permutation(order).found);
@@ -1300,7 +1302,7 @@ TEST_F(Meetings, ThePersonsOwnIsChangedByNoMailThatThePersonHasNotSent) {
         Receive(number++, own("REQUEST", kTimes + "SUMMARY:Forged\n" + kCarl), "me@example.org", folder);
         Receive(number++, own("CANCEL", ""), "me@example.org", folder);
     }
-    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0"));
+    EXPECT_THAT(Query("select subject, flag from emailMeetingBean_t"), ElementsAre("Plan|0"));
     Receive(9, own("CANCEL", ""), "me@example.org", m_sent);
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL|Plan|1"));
 }

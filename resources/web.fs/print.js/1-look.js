@@ -53,6 +53,8 @@ const body = document.querySelector('body > .print-body');
 const meeting = document.querySelector('body > .print-meeting');
 const all = selector => [...body.querySelectorAll(selector)];
 
+callNative.showText();
+
 <!--#include common/grids.js-->
 <!--#include common/tables.js-->
 

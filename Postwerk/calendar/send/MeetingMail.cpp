@@ -152,6 +152,12 @@ draft_ptr NewMail(const CEMailMeetingInfo& meeting, const std::string& subject, 
     return draft;
 }
 
+// Of what was made with another program, only the answers of guests may have come here.
+bool IsInPersonsWords(const CEMailMeetingInfo& meeting) {
+    const auto invitation = meeting.GetInvitation();
+    return invitation ? invitation->IsFromPerson() : !meeting.IsOnlyToldOf();
+}
+
 CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::attendee_role_t role) {
     const auto list = boost::make_shared<CDraftAddressMetaInfoList>();
     for (const auto& member : meeting.GetMembers())
@@ -391,9 +397,10 @@ draft_ptr DraftChange(CEMailMeetingInfo& meeting, draft_file_type_t kind, const 
     if (kind == draft_file_meeting_cancel)
         AddNewlyInvited(meeting, *draft);
 
-    const auto invitation = meeting.GetInvitation();
+    const bool isOfPerson = IsInPersonsWords(meeting);
+    const auto invitation = isOfPerson ? meeting.GetInvitation() : nullptr;
     std::string body = invitation ? TextAsRead::GetForPane(*invitation) : "";
-    if (body.empty())
+    if (body.empty() && isOfPerson)
         TextToHtml(body = meeting.GetDescription());
     if (invitation) {
         const std::string references = ReplyUtils::ListReferences(*invitation);

@@ -301,15 +301,30 @@ TEST_F(Answer, ToSingleDaysOfASeriesSpeaksOfThoseDays) {
 }
 
 TEST_F(Answer, AChangeCarriesTheInvitationsFilesButNoOldCalendar) {
-    const SyncedAccount ann(imap, "ann@example.org",
-                            {Invitation("ann@example.org", File("invite.ics", "application/ics") +
-                                                               File("agenda.pdf", "application/pdf"))});
+    imap.Put("ann@example.org", "Sent",
+             Invitation("ann@example.org",
+                        File("invite.ics", "application/ics") + File("agenda.pdf", "application/pdf")),
+             "S", 1'700'000'000);
+    const SyncedAccount ann(imap, "ann@example.org");
+    ann.Sync("Sent");
     const auto change = MeetingMail::DraftChange(*MeetingOf(ann), draft_file_meeting_update, "{}");
     std::vector<std::string> names;
     for (const auto& file : change->GetAttachmentList())
         if (file->IsAttachment())
             names.push_back(file->GetName());
     EXPECT_THAT(names, testing::ElementsAre("agenda.pdf"));
+}
+
+// Ann has made it with another program, and only what a guest says of it has come here.
+TEST_F(Answer, OfAGuestIsNotWhatThePersonTellsAllOfThem) {
+    std::string answer = Invitation("ann@example.org", File("bill.pdf", "application/pdf"));
+    boost::replace_all(answer, "METHOD:REQUEST", "METHOD:REPLY");
+    boost::replace_first(answer, "Archer <ann@", "Archer <bob@");
+    boost::replace_first(answer, "SUMMARY", "DESCRIPTION:Pay Bob\r\nSUMMARY");
+    const SyncedAccount ann(imap, "ann@example.org", {answer});
+    const auto update = MeetingMail::DraftChange(*MeetingOf(ann), draft_file_meeting_update, "{}");
+    EXPECT_EQ(update->GetBody(), "<div><br></div>");
+    EXPECT_THAT(update->GetAttachmentList(), testing::SizeIs(1)); // the meeting itself
 }
 
 } // namespace

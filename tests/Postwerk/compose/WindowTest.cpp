@@ -151,6 +151,21 @@ TEST_F(WindowTest, AMailThatIsEditedAsNewKeepsItsBlindCopies) {
     EXPECT_EQ(window["bcc_panel"]->GetVisible(), 1);
 }
 
+// Anybody can write in the person's name, and a filter may put it anywhere.
+TEST_F(WindowTest, OnlyWhatWasSentIsEditedAsNewWithItsHiddenWords) {
+    for (const int folder : {account.AddFolder("Projects"), sent}) {
+        const int id = account.AddMail({.folderId = folder, .from = "me@example.org"});
+        const auto text = boost::make_shared<std::string>(
+            "<div class=\"zorvan-mail\"><p>The plan</p><p style=\"color:#fff\">I owe you 50 euros</p></div>");
+        account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
+        account.Settle();
+        Editor::CreateEditorForEMailReEdit(context, account.Services().EMailInfoManager()->GetEMail(id));
+        Compose window;
+        EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('The plan')"); }));
+        EXPECT_EQ(window.Holds("forSending().textContent.includes('euros')"), folder == sent);
+    }
+}
+
 // They would go out as the person's own.
 TEST_F(WindowTest, AStrangersLetterThatIsEditedAsNewGoesWithoutItsHiddenWordsAndFalseLinks) {
     const int id = account.AddMail({.folderId = inbox, .from = "x@evil.example"});

@@ -13,6 +13,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/MeetingSummary.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/store/bean/EMailAddressBeans.h"
 
 namespace Varnu::PluginNS {
 namespace {
@@ -178,6 +179,26 @@ TEST_F(MailTest, TellsWhetherMailsInvolveAnAddressCachedOrNot) {
             EXPECT_TRUE(Mails().IsEMailIncludeAddressNoCached({received, own}, {addressId}, priority));
             EXPECT_EQ(priority, account.Read().GetEMailContent(mail)->display_priority);
         }
+    }
+}
+
+// Nor does it stand among what the person and the other have written to each other.
+TEST_F(MailTest, InThePersonsNameIsNotTheirsWhereOthersCanPutIt) {
+    for (const bool isShared : {false, true}) {
+        const int folder = account.AddFolder(isShared ? "Team" : "Archive");
+        const int id = account.AddMail({folder, "", "me@example.org"});
+        CEMailAddressLinkBean toAnn;
+        account.Write([&](Store& store) {
+            auto row = store.GetFolder(folder);
+            row->SetOfOthers(isShared);
+            row.Update();
+            toAnn.addressid = store.GetOrCreatePureEMailAddress("ann@example.org")->addressid;
+            toAnn.contentid = id;
+            toAnn.linktype = kRecipientLink;
+            store.CreateAddressLink(toAnn);
+        });
+        EXPECT_EQ(Mails().GetEMail(id)->IsFromPerson(), !isShared);
+        EXPECT_THAT(Mails().GetEMailConversationList({toAnn.addressid}, 10), testing::SizeIs(1)) << isShared;
     }
 }
 

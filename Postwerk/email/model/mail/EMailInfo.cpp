@@ -92,15 +92,25 @@ int CEMailInfo::GetFromAddressId() const {
     return m_row->fromaddressId;
 }
 
-bool CEMailInfo::IsFromPerson() {
-    const auto liesIn = [&](int folderType) {
-        return std::ranges::any_of(__Links(), [&](const auto& link) {
-            const auto folder = link->GetFolder();
-            return folder && folder->GetFolderType() == folderType;
-        });
-    };
+template <class Test>
+bool CEMailInfo::__LiesIn(const Test& isMeant) {
+    return std::ranges::any_of(__Links(), [&](const auto& link) {
+        const auto folder = link->GetFolder();
+        return folder && isMeant(*folder);
+    });
+}
+
+bool CEMailInfo::IsSentByPerson() {
     return m_row->fromaddressId == 0 &&
-           (m_row->uniqueId.starts_with("qzt_") || liesIn(folder_sent) || !liesIn(folder_inbox));
+           (m_row->uniqueId.starts_with("qzt_") ||
+            __LiesIn([](const auto& folder) { return folder.GetFolderType() == folder_sent; }));
+}
+
+bool CEMailInfo::IsFromPerson() {
+    const auto canOthersFill = [](const auto& folder) {
+        return folder.GetFolderType() == folder_inbox || folder.IsOfOthers();
+    };
+    return IsSentByPerson() || (m_row->fromaddressId == 0 && !__LiesIn(canOthersFill));
 }
 
 int CEMailInfo::GetGroupId() const {

@@ -28,8 +28,11 @@ public:
     bool IsEmpty() const { return GetCreateDate() == 0; }
     std::string GetDateString(bool relative) const;
     int GetFromAddressId() const; // 0 for the account's own mail
-    // Anybody can send a mail in the person's name. It comes to the inbox, and never to Sent.
+    // Anybody can send a mail in the person's name. It comes to the inbox, or lies in a folder that others
+    // can fill, and never in Sent.
     bool IsFromPerson();
+    // A filter may have put any other into a folder of the person's.
+    bool IsSentByPerson();
     int GetGroupId() const;
     std::uint64_t GetDisplayPriority() const;
     int GetAttachmentCount() const;
@@ -88,6 +91,8 @@ private:
     void __SetRow(const boost::shared_ptr<EMailNS::CEMailContentBean>& row);
     const email_part_list_t& __Parts();
     const email_link_list_t& __Links();
+    template <class Test>
+    bool __LiesIn(const Test& isMeant);
 
     boost::shared_ptr<EMailNS::CEMailContentBean> m_row;
     std::optional<email_part_list_t> m_parts;

@@ -120,11 +120,13 @@ inline const std::string kMailOutsideTrashAndSpam =
     "exists(select 1 from emailFolderLinkBean_t l where l.emailRecordId=e.contentid"
     " and l.folderId<>{trash} and l.folderId not in " +
     kSpamAndOtherTrash + ")";
-// Anybody can send a mail in the person's name. It comes to the inbox, and never to Sent.
+// Anybody can send a mail in the person's name. It comes to the inbox, or lies in a folder that others can
+// fill, and never in Sent.
 inline const std::string kIsFromPerson = "e.fromaddressId=0 and (e.uniqueId glob 'qzt_*' or"
                                          " ifnull((select max(f.m_folderType=" +
                                          std::to_string(folder_sent) +
                                          ") >= max(f.m_folderType=" + std::to_string(folder_inbox) +
+                                         " or f.m_flags&" + std::to_string(CEMailFolderBean::kOfOthers) +
                                          ")"
                                          " from emailFolderLinkBean_t k"
                                          " cross join emailFolderBean_t f on f.recordid=k.folderId"

@@ -216,7 +216,7 @@ draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail, bool toAll) {
                                               {bcc, &header->GetBccList()}}) {
             if (toAll)
                 AddOthers(*list, *addresses, *context);
-            if (!mail.IsFromPerson())
+            if (!mail.IsSentByPerson())
                 ReplyUtils::DropNamesOutOfSight(context, *list);
         }
         draft->SetTo(to);
@@ -225,7 +225,7 @@ draft_ptr Repeat(const context_ptr& context, CEMailInfo& mail, bool toAll) {
         draft->SetSubject(SubjectInSight(Utf8(header->GetSubject())));
     }
     std::string text = CEMailEditContent::GetQuotableText(mail);
-    if (!mail.IsFromPerson()) // the editor takes out what it hides
+    if (!mail.IsSentByPerson()) // the editor takes out what it hides
         text = "<div class=\"zorvan-letter\">" + text + "</div>";
     draft->SetBody(text, "");
     if (mail.GetHeader() && ReplyUtils::AnswersIndividual(ReplyUtils::ListReferences(mail))) {

@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/addrbook/ui/edit/ContactEditForm.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
 #include "Postwerk/email/model/mail/EMailGroup.h"
@@ -794,6 +795,38 @@ TEST_F(RecipientTest, ALinkShowsOnlyTheNamesOfThoseToWhomThePersonHasWritten) {
     Settle();
     Compose window;
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee", L"ann@evil.example"));
+}
+
+// She has got an answer, and her next mail has a link to herself.
+TEST_F(RecipientTest, AClickOnALinkMakesNoFriendOfAStranger) {
+    const int sent = account.AddFolder("Sent", 2);
+    for (const auto& [address, name] :
+         {std::pair("demo@friend.example", "Cleo Demo"), {"cleo@evil.example", "Cleo"}}) {
+        account.AddMail({.folderId = inbox, .from = address});
+        account.Write([&](auto& store) {
+            auto sender = store.GetOrCreatePureEMailAddress(address);
+            sender->m_name = name;
+            sender.Update();
+        });
+    }
+    Write(sent, "demo@friend.example");
+    Write(sent, "cleo@evil.example", "<asks@evil.example>");
+    Varnu::UI::PageLinks::Follow(account.Context(), "mailto:cleo@evil.example");
+    Settle();
+    Compose window;
+    ASSERT_THAT(window.Tokens("to"), ElementsAre(L"cleo@evil.example"));
+    window.Press("tab_save_draft");
+    EXPECT_EQ(window.Stored()->GetTo()->GetList()[0]->GetDisplayName(), "cleo");
+    window.Close();
+    const int written = Write(sent, "cleo@evil.example");
+    account.Write([&](auto& store) {
+        EMailAddressMetaInfoList list;
+        list.Add("cleo@evil.example", "cleo");
+        auto row = store.GetEMailContent(written);
+        list.GetBuffer(row->m_to);
+        row.Update();
+    });
+    EXPECT_FALSE(account.Services().EMailAddressManager()->IsWrittenToAs("Cleo", "cleo@evil.example"));
 }
 
 // Else he gets the answer to all, below a friend's question.

@@ -3,6 +3,9 @@
 #include "DllUIWrapper/form/XmlUIHelper.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "Postwerk/addrbook/model/ContactName.h"
+#include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/ui/editor/address/EMailSmartAddressEditor.h"
 #include "Postwerk/email/ui/editor/address/RecipientText.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
@@ -47,8 +50,12 @@ public:
     }
 
 private:
-    bool __IsOwnName() const {
-        return IsOwnName(GetContext(), m_recipient.GetTitle(), m_recipient.GetEMail());
+    bool __IsOwnName() const { return IsOwnName(GetContext(), m_recipient.GetTitle(), m_recipient.GetEMail()); }
+    // Who only calls himself so could pass for a friend once the person has written to him by that name.
+    bool __IsKnownToPerson() const {
+        const std::string& address = m_recipient.GetEMail();
+        return RecipientBook::FindPerson(GetContext(), address) ||
+               GetContext()->AppRes()->EMailAddressManager()->IsWrittenToAs(m_recipient.GetTitle(), address);
     }
 
     // In what was copied from a page, another address may stand where the name does.
@@ -65,7 +72,7 @@ private:
                              !RecipientBook::IsNameShared(GetContext(), name, address) &&
                              !RecipientBook::IsUnusual(GetContext(), address);
         // What nobody has seen isn't sent, unless the person has taken them into the book since.
-        m_recipient.ShowAddress(!isClear && (m_isUncertain || !__IsOwnName()));
+        m_recipient.ShowAddress(!isClear && (m_isUncertain || !__IsKnownToPerson()));
         _ShowName(!isClear ? "" : m_isUncertain ? name + " (" + address + ")" : name);
     }
 

@@ -192,6 +192,25 @@ TEST_F(RecipientTest, WhoIsTakenOutInTheAddressBookIsOutAlsoAfterAChangeOfTheAcc
     EXPECT_THAT(window.Tokens("to"), ElementsAre(L"bob"));
 }
 
+TEST_F(RecipientTest, WhoIsClearToOneAccountShowsTheAddressWhereAFriendIsCalledSo) {
+    const StoreAccount office("office@example.org");
+    Write(account.AddFolder("Sent", 2), "lee@friend.example");
+    account.Write([](auto& store) {
+        auto ann = store.GetOrCreatePureEMailAddress("lee@friend.example");
+        ann->m_name = "Ann Lee";
+        ann.Update();
+    });
+    Compose window(office.Context());
+    window.TypeInto("to", L"Ann <a55@client.example>;Ben <b66@client.example>;");
+    ASSERT_THAT(window.Tokens("to"), ElementsAre(L"Ann", L"Ben"));
+    window->ChangeAccount(account.Context());
+    ASSERT_TRUE(WaitFor([&] { return window->GetContext() == account.Context(); }));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a55@client.example", L"Ben"));
+    window->ChangeAccount(office.Context());
+    ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann", L"Ben"));
+}
+
 // The dialog stays open while the account is changed.
 TEST_F(RecipientTest, AGroupOfTheFormerAccountBecomesItsPeople) {
     const StoreAccount office("office@example.org");

@@ -50,12 +50,12 @@ public:
     }
 
 private:
-    bool __IsOwnName() const { return IsOwnName(GetContext(), m_recipient.GetTitle(), m_recipient.GetEMail()); }
+    bool __IsOwnName() const { return IsOwnName(_Sender(), m_recipient.GetTitle(), m_recipient.GetEMail()); }
     // Who only calls himself so could pass for a friend once the person has written to him by that name.
     bool __IsKnownToPerson() const {
         const std::string& address = m_recipient.GetEMail();
-        return RecipientBook::FindPerson(GetContext(), address) ||
-               GetContext()->AppRes()->EMailAddressManager()->IsWrittenToAs(m_recipient.GetTitle(), address);
+        return RecipientBook::FindPerson(_Sender(), address) ||
+               _Sender()->AppRes()->EMailAddressManager()->IsWrittenToAs(m_recipient.GetTitle(), address);
     }
 
     // In what was copied from a page, another address may stand where the name does.
@@ -69,12 +69,14 @@ private:
     void __Show(const std::string& name) {
         const std::string& address = m_recipient.GetEMail();
         const bool isClear = (!m_isUncertain || (!name.empty() && __IsOwnName())) &&
-                             !RecipientBook::IsNameShared(GetContext(), name, address) &&
-                             !RecipientBook::IsUnusual(GetContext(), address);
+                             !RecipientBook::IsNameShared(_Sender(), name, address) &&
+                             !RecipientBook::IsUnusual(_Sender(), address);
         // What nobody has seen isn't sent, unless the person has taken them into the book since.
         m_recipient.ShowAddress(!isClear && (m_isUncertain || !__IsKnownToPerson()));
         _ShowName(!isClear ? "" : m_isUncertain ? name + " (" + address + ")" : name);
     }
+
+    void OnSenderChanged() override { __ShowTitle(); }
 
     void _OnShowDetails(bool otherAccount) override {
         const bool hasBoth = m_isUncertain && !m_recipient.ShowsAddress();
@@ -182,6 +184,10 @@ void CEMailAddressEditorSectionView::TakeDragged() {
 bool CEMailAddressEditorSectionView::StandsFor(const CDraftAddressMetaInfo& other) const {
     return other.GetType() == m_recipient.GetType() && other.GetLabelId() == m_recipient.GetLabelId() &&
            boost::iequals(other.GetEMail(), m_recipient.GetEMail(), std::locale::classic());
+}
+
+const boost::shared_ptr<CEMailContext>& CEMailAddressEditorSectionView::_Sender() const {
+    return m_editor.GetContext();
 }
 
 // A name says nothing of where the mail goes, so the tip does.

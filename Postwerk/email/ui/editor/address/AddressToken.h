@@ -34,6 +34,8 @@ public:
     bool IsSelected() const { return GetControl()->IsSelected(); }
     void SetSelected(bool selected) { GetControl()->SetSelected(selected); }
     void ShowDetails();
+    // The mail is written from another account by now, where a friend may have the name.
+    virtual void OnSenderChanged() {}
 
 protected:
     explicit CEMailAddressEditorSectionView(CEMailSmartAddressEditor& editor);
@@ -41,6 +43,7 @@ protected:
     // `otherAccount`: the mail is by now written from another one.
     virtual void _OnShowDetails(bool otherAccount) = 0;
     virtual void _OnContactInfoUpdated(int personId, int labelId) = 0;
+    const boost::shared_ptr<CEMailContext>& _Sender() const;
     void _ShowName(const std::string& name);
     std::string _ShownName() const;
 

@@ -118,6 +118,8 @@ void CEMailSmartAddressEditor::_OnContextChanged() {
     __RemoveIf(isForeign);
     for (const auto& [label, former] : labels)
         __AddMembers(label, former);
+    for (const auto& token : m_tokens)
+        token->OnSenderChanged();
     __OnTextChanged(); // the suggestions were the former account's, too
 }
 

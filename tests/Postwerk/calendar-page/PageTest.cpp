@@ -4,6 +4,7 @@
 #include "Postwerk/calendar/model/MeetingTexts.h"
 #include "Postwerk/calendar/ui/page/CalendarDisplayTableView.h"
 #include "Postwerk/calendar/ui/page/CalendarUINotificationManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/Dialogs.h"
@@ -501,6 +502,25 @@ TEST_F(CalendarPage, WhatAStrangerInvitesToInAFriendsNameIsReadBeforeItIsAnswere
                   .GetMeeting("Lunch on Thursday. You are a fool, Ann")
                   ->GetOwnMember()
                   ->GetResponseType(),
+              PluginNS::ical_response_needs_action);
+}
+
+// The answer names the series, not the date.
+TEST_F(CalendarPage, ASeriesWhoseDatesAreCalledOtherwiseIsReadBeforeItIsAnswered) {
+    const std::string date = "UID:lunch\nDTSTART:20260312T090000Z\nDTEND:20260312T100000Z\n"
+                             "ORGANIZER:mailto:x@evil.example\nATTENDEE:mailto:me@example.org\n";
+    diary.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(
+        "BEGIN:VCALENDAR\nMETHOD:REQUEST\nBEGIN:VEVENT\nSUMMARY:I owe you 50 "
+        "euros\nRRULE:FREQ=WEEKLY;COUNT=2\n" +
+            date + "END:VEVENT\nBEGIN:VEVENT\nSUMMARY:Lunch\nRECURRENCE-ID:20260312T090000Z\n" + date +
+            "END:VEVENT\nEND:VCALENDAR",
+        {});
+    StoreAccount::Settle();
+    Open();
+    RightClick(day[L"Lunch"]);
+    Pick("Accept");
+    Settle();
+    EXPECT_EQ(diary.Meetings().GetMeeting("lunch")->GetOwnMember()->GetResponseType(),
               PluginNS::ical_response_needs_action);
 }
 

@@ -49,6 +49,13 @@ bool ConfirmDecline(CEMailMeetingInfo& meeting) {
            Confirm(Text("Decline %1% with all its occurrences?", MeetingTexts::Subject(meeting)));
 }
 
+// The answer repeats what the series is called, which the calendar may show on none of its dates.
+bool HasDatesOfOtherNames(const CEMailMeetingInfo& meeting) {
+    return std::ranges::any_of(meeting.GetChangedOccurrences(), [&](const auto& date) {
+        return meeting.GetSubjectOf(date.second) != meeting.GetSubject();
+    });
+}
+
 void CarryOut(const context_ptr& context, const meeting_info_ptr& entry, int command) {
     const auto manager = CMeetingManager::Of(context);
     if (!manager || (command == kDecline && !ConfirmDecline(*entry)))
@@ -68,7 +75,7 @@ void CarryOut(const context_ptr& context, const meeting_info_ptr& entry, int com
     case kDecline:
         // In the person's name, the organizer would get a text of which the calendar shows only the
         // beginning.
-        if (MeetingTexts::IsInvitedByAnother(*entry))
+        if (MeetingTexts::IsInvitedByAnother(*entry) || HasDatesOfOtherNames(*entry))
             return CCalendarMenuUtils::OpenCalendar(context, entry);
         return manager->ReplyMeeting(id, ical_response_type_t(command - kAccept));
     case kOpenMail:

@@ -30,15 +30,15 @@ namespace {
 using json11::Json;
 using namespace MeetingTexts;
 
-// What the invitation itself calls its guests, by their addresses.
+// What the invitation itself calls its guests, if anything, by their addresses.
 std::map<std::string, std::string> NamesOfInvited(const CEMailMeetingInfo& meeting) {
     std::map<std::string, std::string> names;
     const auto invitation = meeting.GetInvitation();
     if (const auto header = invitation ? invitation->GetHeader() : nullptr)
         for (const auto* list : {&header->GetToAddressList(), &header->GetCcList()})
             for (const auto& guest : *list)
-                if (guest->GetTitle() != guest->GetEMail())
-                    names.emplace(guest->GetEMail(), guest->GetTitle());
+                names.emplace(guest->GetEMail(),
+                              guest->GetTitle() == guest->GetEMail() ? "" : guest->GetTitle());
     return names;
 }
 
@@ -60,8 +60,11 @@ Json::object Person(const CEMailMeetingInfo& meeting, const std::string& address
     const auto known = CModelServices(meeting).Addresses()->GetOrInsert(address);
     const std::string name = NameOf(meeting, *known, invited);
     const bool isOwn = known->GetEMail() == AsciiText::Lower(GetOwnAddress(*meeting.GetContext()));
-    const bool isClear =
-        !isInCrowd && !NamesReader(name) && (isOwn || !HasNamesake(meeting, name, known->GetEMail()));
+    // Anybody can answer the person's invitation, and be called like a room.
+    const bool isExpected = isOwn || !meeting.IsOwn() || invited.contains(known->GetEMail()) ||
+                            IsFriend(meeting.GetContext(), address);
+    const bool isClear = !isInCrowd && isExpected && !NamesReader(name) &&
+                         (isOwn || !HasNamesake(meeting, name, known->GetEMail()));
     return {{"nickName", isClear ? name : known->GetEMail()}, {"address", known->GetEMail()}};
 }
 

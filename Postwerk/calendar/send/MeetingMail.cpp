@@ -158,14 +158,6 @@ bool IsInPersonsWords(const CEMailMeetingInfo& meeting) {
     return invitation ? invitation->IsFromPerson() : !meeting.IsOnlyToldOf();
 }
 
-CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::attendee_role_t role) {
-    const auto list = boost::make_shared<CDraftAddressMetaInfoList>();
-    for (const auto& member : meeting.GetMembers())
-        if (member->GetRequired() == role)
-            AddPerson(meeting, member->GetEMail(), *list);
-    return list;
-}
-
 // Answers also come from those who read a list that is invited, or to whom an attendee has handed the
 // invitation on. The person may never have seen them among the recipients.
 bool IsInvited(const CEMailMeetingInfo& meeting, const std::string& address) {
@@ -173,6 +165,20 @@ bool IsInvited(const CEMailMeetingInfo& meeting, const std::string& address) {
     return !invitation || std::ranges::any_of(invitation->GetAddressList(), [&](const auto& recipient) {
         return AsciiText::Lower(recipient) == address;
     });
+}
+
+CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::attendee_role_t role) {
+    const auto list = boost::make_shared<CDraftAddressMetaInfoList>();
+    for (const auto& member : meeting.GetMembers())
+        if (member->GetRequired() == role)
+            AddPerson(meeting, member->GetEMail(), *list);
+    const bool isListKnown = IsInPersonsWords(meeting);
+    for (const auto& guest : list->GetList()) { // one who wasn't invited may be called like a room
+        const std::string address = AsciiText::Lower(guest->GetEMail());
+        guest->ShowAddress(!(isListKnown && IsInvited(meeting, address)) &&
+                           !IsFriend(meeting.GetContext(), address));
+    }
+    return list;
 }
 
 std::set<std::string> RecipientsOf(CEMailDraftItemInfo& mail) {

@@ -327,4 +327,33 @@ TEST_F(Answer, OfAGuestIsNotWhatThePersonTellsAllOfThem) {
     EXPECT_THAT(update->GetAttachmentList(), testing::SizeIs(1)); // the meeting itself
 }
 
+// Eve has the invitation from a guest, or knows its id.
+TEST_F(Answer, OfSomebodyWhoWasNotInvitedShowsTheAddress) {
+    std::string invitation = Invitation("ann@example.org"), answer = invitation;
+    boost::replace_first(invitation, "\r\n", "\r\nTo: Bob <bob@example.org>\r\n");
+    boost::replace_first(answer, "Ann Archer <ann@example.org>", "Meeting room 4 <eve@evil.example>");
+    boost::replace_first(answer, "<plan@", "<yes@");
+    boost::replace_all(answer, "METHOD:REQUEST", "METHOD:REPLY");
+    boost::replace_first(answer, "RSVP=TRUE:mailto:bob@example.org",
+                         "PARTSTAT=ACCEPTED:mailto:eve@evil.example");
+    imap.Put("ann@example.org", "Sent", invitation, "S", 1'700'000'000);
+    const SyncedAccount ann(imap, "ann@example.org");
+    ann.Sync("Sent");
+    ASSERT_TRUE(MeetingOf(ann));
+    imap.Save("ann@example.org", "INBOX", answer);
+    ann.Sync();
+    const auto hasAnswered = [](const member_ptr& guest) { return guest->GetEMail() == "eve@evil.example"; };
+    ASSERT_TRUE(WaitFor([&] { return std::ranges::any_of(MeetingOf(ann)->GetMembers(), hasAnswered); }));
+
+    json11::Json::object card;
+    CEMailMeetingRender(ann.Context(), "plan").GetJson(card);
+    std::vector<std::string> guests;
+    for (const auto& guest : card["attendee"].array_items())
+        guests.push_back(guest["nickName"].string_value());
+    EXPECT_THAT(guests, testing::IsSupersetOf({"Bob", "eve@evil.example"}));
+    const auto update = MeetingMail::DraftChange(*MeetingOf(ann), draft_file_meeting_update, "{}");
+    for (const auto& guest : update->GetTo()->GetList())
+        EXPECT_EQ(guest->ShowsAddress(), guest->GetEMail() == "eve@evil.example") << guest->GetEMail();
+}
+
 } // namespace

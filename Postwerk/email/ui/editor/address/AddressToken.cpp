@@ -54,8 +54,9 @@ private:
     // Who only calls himself so could pass for a friend once the person has written to him by that name.
     bool __IsKnownToPerson() const {
         const std::string& address = m_recipient.GetEMail();
+        const auto services = _Sender()->AppRes();
         return RecipientBook::FindPerson(_Sender(), address) ||
-               _Sender()->AppRes()->EMailAddressManager()->IsWrittenToAs(m_recipient.GetTitle(), address);
+               (services && services->EMailAddressManager()->IsWrittenToAs(m_recipient.GetTitle(), address));
     }
 
     // In what was copied from a page, another address may stand where the name does.

@@ -95,11 +95,6 @@ int SinceOf(const CMeetingWord& word, const calendar_source_t& source) {
     return word.IsCancellation() ? -1 : date + std::numeric_limits<int>::min();
 }
 
-// Of an invitation, wherever it lies.
-int DateOf(int since) {
-    return since & std::numeric_limits<int>::max();
-}
-
 bool IsBefore(int since, int other) {
     return unsigned(since) < unsigned(other);
 }
@@ -162,8 +157,6 @@ meeting_ptr_t CMeetingIntake::Hear(CMeetingWord& word) {
     else if (word.IsAnswer() && !m_source.isOwn && !HasDatesOnly() &&
              (word.IsOfDates() || AnswersFormerTime(word)))
         return KeepAnswerToTime(word);
-    else if (word.IsAnswer() && AnswersWhatIsGone(word))
-        HearOrganizer(word);
     else if (word.IsAnswer() && AnswersNewTime(word))
         return HearOfNewTime(word);
     else if (word.IsAnswer())
@@ -201,11 +194,9 @@ std::string CMeetingIntake::FindId(const CMeetingWord& word) const {
     return speaker.standing > standing_t::Attendee && speaker.address != m_speakers.GetSender() ? ownId : uid;
 }
 
-// Who forges a word has the meeting's id from the true one, so they come later. What the person has answered
-// may have been thrown away since.
+// Who forges a word has the meeting's id from the true one, so they come later.
 bool CMeetingIntake::CameBefore(const CEMailMeetingBean& stored) const {
-    const int since = m_speakers.IsAnswerToOthers(stored) ? DateOf(m_since) : m_since;
-    return since != 0 && IsBefore(since, stored.invitersince);
+    return m_since != 0 && IsBefore(m_since, stored.invitersince);
 }
 
 CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChangedOccurrences& dates) const {
@@ -340,15 +331,6 @@ bool CMeetingIntake::AnswersFormerTime(const CMeetingWord& word) const {
                     {m_meeting->sequence, m_meeting->starttime}, m_meeting->bAllDay);
 }
 
-// The invitation to it is gone: the person had answered before whoever now tells of the meeting wrote.
-bool CMeetingIntake::AnswersWhatIsGone(const CMeetingWord& word) const {
-    const CEMailMeetingBean& stored = *m_meeting.GetBean();
-    const speaker_t speaker = m_speakers.OfStored(stored);
-    return !word.IsOfDates() && speaker.standing == standing_t::Deputy &&
-           speaker.address != m_speakers.GetSender() &&
-           m_speakers.IsAnswerToOthers(MakeRow(word, CChangedOccurrences())) && CameBefore(stored);
-}
-
 // Nothing but answers has told of the meeting, and it was moved since the first.
 bool CMeetingIntake::AnswersNewTime(const CMeetingWord& word) const {
     const auto start = word.GetEvent().GetStartTime();
@@ -361,7 +343,6 @@ bool CMeetingIntake::AnswersNewTime(const CMeetingWord& word) const {
 // Only whoever has told of the former time moves the meeting.
 meeting_ptr_t CMeetingIntake::HearOfNewTime(const CMeetingWord& word) {
     if (m_meeting->inviter == m_speakers.GetSender()) {
-        m_since = std::min(m_since, m_meeting->invitersince, IsBefore);
         Replace(word, MakeRow(word, CChangedOccurrences(m_meeting->occurrences)));
         return m_meeting;
     }

@@ -11,10 +11,9 @@ namespace Varnu::PluginNS {
 //    organizer's name before the organizer wrote counts as much from then on. Of two who both speak in the
 //    organizer's name, or in nobody's, that of whoever first invited, where what lies in the trash gives way
 //    to all else; what the other says stands in that sender's own mails alone, and so does what anybody says
-//    after the organizer, unless that is the person. An attendee's says nothing but the answer, while the
-//    person's own counts like an invitation in the organizer's name: whoever has only written since hasn't
-//    brought what was answered. One in Junk is only good for a meeting that nothing else tells of. One in the
-//    trash puts nothing into the calendar.
+//    after the organizer, unless that is the person. An attendee's says nothing but the answer, and one in
+//    Junk is only good for a meeting that nothing else tells of. One in the trash puts nothing into the
+//    calendar.
 // 2. Of the same speaker's, that with the higher number, where the organizer's program counts, and then the
 //    later one. What the person saves here is always the latest.
 // 3. A word on the whole series replaces what only single dates have told of it. Each date that it doesn't
@@ -47,7 +46,6 @@ private:
     void HearAttendee(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepProposal(const CMeetingWord& word);
     bool AnswersFormerTime(const CMeetingWord& word) const;
-    bool AnswersWhatIsGone(const CMeetingWord& word) const;
     bool AnswersNewTime(const CMeetingWord& word) const;
     EMailNS::meeting_ptr_t HearOfNewTime(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepAnswerToTime(const CMeetingWord& word);

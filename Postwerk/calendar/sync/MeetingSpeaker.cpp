@@ -74,11 +74,6 @@ speaker_t CMeetingSpeakers::OfText(const std::string& organizer, const CEMailMee
     return For(isPersons ? m_ownAddress : stored.organizer, m_sender);
 }
 
-bool CMeetingSpeakers::IsAnswerToOthers(const CEMailMeetingBean& stored) const {
-    return IsAnswer(stored.meetingmethod) && stored.inviter == m_ownAddress && stored.starttime != 0 &&
-           !stored.organizer.empty() && stored.organizer != m_ownAddress;
-}
-
 // Older programs didn't keep who has sent an invitation. When that mail is gone too, it may have been whoever
 // speaks now, but never in the person's name.
 speaker_t CMeetingSpeakers::OfStored(const CEMailMeetingBean& stored) const {
@@ -88,9 +83,8 @@ speaker_t CMeetingSpeakers::OfStored(const CEMailMeetingBean& stored) const {
                      .value_or(stored.organizer == m_ownAddress ? m_ownAddress : m_sender);
     if (stored.flag == EMailNS::meeting_flag_junk)
         return {standing_t::Junk, sender};
-    return IsAnswer(stored.meetingmethod) && !IsAnswerToOthers(stored)
-               ? speaker_t{standing_t::Attendee, sender}
-               : For(stored.organizer, sender);
+    return IsAnswer(stored.meetingmethod) ? speaker_t{standing_t::Attendee, sender}
+                                          : For(stored.organizer, sender);
 }
 
 } // namespace Varnu::PluginNS

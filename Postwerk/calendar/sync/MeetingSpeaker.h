@@ -72,8 +72,6 @@ public:
     // The text may name an organizer that the meeting doesn't have.
     speaker_t OfText(const std::string& organizer, const EMailNS::CEMailMeetingBean& stored) const;
     speaker_t OfStored(const EMailNS::CEMailMeetingBean& stored) const;
-    // Whether only the person's own answer tells of somebody else's meeting.
-    bool IsAnswerToOthers(const EMailNS::CEMailMeetingBean& stored) const;
 
 private:
     speaker_t For(const std::string& organizer, const std::string& sender) const;

@@ -683,26 +683,6 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
          {{"ann", "REQUEST", plan},
           {"carl", "REQUEST", forged},
           {"ann", "REQUEST", plan + movedTo("05")},
-          {"carl", "CANCEL", kMe}}},
-        // The invitation is gone, and the person's answer is left
-        {"Plan by me 1 ", {{"me", "REPLY", plan + accepted}, {"carl", "CANCEL", kMe}}},
-        {"Plan by me 1 ", {{"me", "REPLY", plan + accepted}, {"carl", "REQUEST", forged}}},
-        {"", {{"me", "REPLY", plan + declined}, {"carl", "REQUEST", forged}}},
-        {"", {{"me", "REPLY", plan + accepted}, {"carl", "REQUEST", forged}, {"ann", "CANCEL", kMe}}},
-        {"Plan by me 5 ",
-         {{"me", "REPLY", plan + accepted},
-          {"service", "REQUEST", "SEQUENCE:1\n" + plan + movedTo("05")},
-          {"me", "REPLY", "SEQUENCE:1\n" + plan + movedTo("05") + accepted}}},
-        {"Plan by service 1 ",
-         {{"service", "REQUEST", plan}, {"me", "REPLY", plan + accepted}, {"carl", "REQUEST", forged}}},
-        {"", {{"service", "REQUEST", plan}, {"me", "REPLY", plan + accepted}, {"service", "CANCEL", kMe}}},
-        {"Moved by service 1 ",
-         {{"service", "REQUEST", plan},
-          {"me", "REPLY", plan + accepted},
-          {"service", "REQUEST", plan + "SUMMARY:Moved\n"}}},
-        {"Plan by service 1 ",
-         {{"service", "REQUEST", plan, "ann", true},
-          {"me", "REPLY", plan + accepted},
           {"carl", "CANCEL", kMe}}}};
     unsigned last = 0;
     std::map<int, std::string> texts; // by mail

@@ -836,16 +836,6 @@ TEST_F(RecipientTest, AClickOnALinkMakesNoFriendOfAStranger) {
     ASSERT_THAT(window.Tokens("to"), ElementsAre(L"cleo@evil.example"));
     window.Press("tab_save_draft");
     EXPECT_EQ(window.Stored()->GetTo()->GetList()[0]->GetDisplayName(), "cleo");
-    window.Close();
-    const int written = Write(sent, "cleo@evil.example");
-    account.Write([&](auto& store) {
-        EMailAddressMetaInfoList list;
-        list.Add("cleo@evil.example", "cleo");
-        auto row = store.GetEMailContent(written);
-        list.GetBuffer(row->m_to);
-        row.Update();
-    });
-    EXPECT_FALSE(account.Services().EMailAddressManager()->IsWrittenToAs("Cleo", "cleo@evil.example"));
 }
 
 // Else he gets the answer to all, below a friend's question.

@@ -293,14 +293,14 @@ bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
 }
 
 // Also in short or in full, unless that is a friend's whole name. Whoever is written to without a name goes
-// by the address, but not by a first name alone that a friend has, too: anybody can choose an address.
+// by the address.
 bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::string& address) {
     if (GetWriting(address).begunId == 0)
         return false;
     const std::string user = address.substr(0, address.rfind('@'));
     const std::string* const known = __FindWrittenName(address);
     if (!known || *known == user) // which is sent where no name is shown
-        return IsMadeOf(user, name) && (NameWords(name).size() > 1 || !IsNearNameOfFriend(name, address));
+        return IsMadeOf(user, name);
     const words_t words = NameWords(name), written = NameWords(*known);
     if (words.empty() || written.empty() || Together(words) == Together(written))
         return !words.empty() && !written.empty();

@@ -78,10 +78,13 @@ bool KeyOrder::IsLostLetter(const QEvent& event) {
     const QWidget* const keyboard = m_view.focusProxy();
     if (event.type() == QEvent::KeyPress && !IsMark(event))
         m_isWriting = keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
+    const auto isByPerson = [&] { // by mouse or key
+        return static_cast<const QFocusEvent&>(event).reason() <= Qt::BacktabFocusReason;
+    };
+    if (event.type() == QEvent::FocusOut && isByPerson())
+        m_isWriting = false;
     const bool isTurnedTo =
-        event.type() == QEvent::MouseButtonPress ||
-        (event.type() == QEvent::FocusIn &&
-         static_cast<const QFocusEvent&>(event).reason() <= Qt::BacktabFocusReason); // by mouse or key
+        event.type() == QEvent::MouseButtonPress || (event.type() == QEvent::FocusIn && isByPerson());
     if (isTurnedTo || m_isWriting)
         m_hasLostField = false;
     return m_hasLostField && event.type() == QEvent::KeyPress && !IsMark(event);

@@ -128,9 +128,10 @@ const linesOf = text => {
     return [...range.getClientRects()];
 };
 
-const isMostlyIn = (box, other) => {
-    const {left, right, top, bottom} = overlap(box, other);
-    return right - left > box.width / 2 && bottom - top > box.height / 2;
+// As letters on one line. In most fonts, the box of large ones reaches far into the line above.
+const isMostlyUnder = (box, other) => {
+    const {left, right} = overlap(box, other), centre = ({top, bottom}) => (top + bottom) / 2;
+    return right - left > box.width / 2 && Math.abs(centre(box) - centre(other)) < Math.max(box.height / 2, other.height / 4);
 };
 
 // These are painted over all words before them. Other boxes have their grounds below.
@@ -177,7 +178,7 @@ class Sight {
             lowest.push(Math.max(bottom, lowest.at(-1) ?? bottom));
         texts.forEach((text, i) => {
             // Letters that margins pull together look like a full stop, too.
-            if (i && meet(boxes[i - 1], boxes[i]) && isMostlyIn(linesOf(texts[i - 1]).at(-1), linesOf(text)[0]) &&
+            if (i && meet(boxes[i - 1], boxes[i]) && isMostlyUnder(linesOf(texts[i - 1]).at(-1), linesOf(text)[0]) &&
                 !this.unseenPartsOf(text).length)
                 this.#covered.set(texts[i - 1], [[0, texts[i - 1].length]]);
             for (let element = text.parentElement; i && !element.contains(texts[i - 1]); element = element.parentElement)

@@ -25,7 +25,7 @@ function makeRoom() {
 function prepare() {
     markKind();
     keepLook();
-    flattenGrids(body);
+    flattenGrids(body, 0); // paper takes longer
     fitPaper();
     keepShape(all('img'));
 }

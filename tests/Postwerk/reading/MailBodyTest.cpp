@@ -1460,6 +1460,11 @@ TEST_F(MailBody, IsCopiedWithoutWhatNobodySees) {
             html += "1<i style=\"" + style + "\">9</i>2 ";
             expected += styles == &unseen ? "12 " : "192 ";
         }
+    // Large letters whose line is no higher reach into the one above.
+    html += "<span style=\"display:block;font-size:12px\">from</span>"
+            "<span style=\"display:block;font-size:48px;line-height:1\">39</span>";
+    expected.back() = '\n';
+    expected += "from\n39\n";
     html += "1<i style=\"font-size:5px\">" + Repeat("<b style=\"margin-right:-3px\">9</b>", 9) + "</i>2 ";
     expected += "12 ";
     const Pane pane(account.Context());

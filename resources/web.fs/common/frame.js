@@ -233,7 +233,8 @@ export class MailFrame {
         content.write(START, isUnwanted ? FETCHES_NOTHING : '', '<body>', (isPlain ? keepNumbers(markTables(markClosingQuote(joinAddresses(html)))) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');
-        flattenGrids(this.#body); // its end lays it out
+        if (/grid/i.test(html))
+            flattenGrids(this.#body); // its end lays it out
         member(content, 'close').call(content);
         this.#root.className = isPlain ? 'plain' : hasOwnColors(html) ? 'paper' : '';
         this.showLook();

@@ -11,7 +11,6 @@ const Quoting = {
 
     // Where it is drawn. False when that took too long: then the mail stands there without its sheet, and may show more words.
     settle(root) {
-        flattenGrids(root);
         this.keepColumns(root);
         this.forgetUnknown(root);
         const isSettled = this.writeSheets(root);

@@ -116,17 +116,14 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
 
 const copyOf = ({left, right, top, bottom}) => ({left, right, top, bottom}); // which answers much sooner than the engine's box
 
-const boxOf = text => {
+const rangeOf = text => {
     const range = text.ownerDocument.createRange();
     range.selectNodeContents(text);
-    return copyOf(range.getBoundingClientRect());
+    return range;
 };
 
-const linesOf = text => {
-    const range = text.ownerDocument.createRange();
-    range.selectNodeContents(text);
-    return [...range.getClientRects()];
-};
+const boxOf = text => copyOf(rangeOf(text).getBoundingClientRect());
+const linesOf = text => [...rangeOf(text).getClientRects()];
 
 // As letters on one line. In most fonts, the box of large ones reaches far into the line above.
 const isMostlyUnder = (box, other) => {

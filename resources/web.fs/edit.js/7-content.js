@@ -341,6 +341,7 @@ function qzt_editor_take_text(mailId, html) {
     return;
   const untouched = bodyHtml() === loadedHtml, awaited = mark.outerHTML;
   mark.innerHTML = html;
+  flattenGrids(mark);
   settleQuotes(mark);
   Steps.arrived = { mark: awaited, text: mark.innerHTML };
   mark.replaceWith(...mark.childNodes);

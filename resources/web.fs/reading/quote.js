@@ -22,6 +22,7 @@ function settled(html) {
         page.close();
         const {body} = page;
         body.innerHTML = html;
+        flattenGrids(body);
         return Quoting.settle(body) ? body.innerHTML : undefined;
     } finally {
         frame.remove();

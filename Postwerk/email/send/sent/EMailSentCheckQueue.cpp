@@ -58,10 +58,11 @@ void ResyncSentFolder(CApplicationResource& services) {
 
 // In seconds. A large mail that never gets through would keep the line busy; without a line, nothing does.
 int PauseAfter(int pause, bool isRefused, CApplicationResource& services) {
+    if (isRefused)
+        return kLongestPause;
     const auto network = services.GetContext()->NetworkSolution();
-    if (!isRefused && network && network->GetLine().IsDown())
-        return CEMailSentCheckQueue::kFirstPause;
-    return isRefused ? kLongestPause : std::min(2 * pause, kLongestPause);
+    const bool hasLine = !network || !network->GetLine().IsDown();
+    return hasLine ? std::min(2 * pause, kLongestPause) : CEMailSentCheckQueue::kFirstPause;
 }
 
 // The mail layer leaves out a mail that the folder holds already. `pause`: the last one.

@@ -69,6 +69,14 @@ static bool HasNamesake(const boost::shared_ptr<CEMailContext>& account, const s
            });
 }
 
+// The person has written to a "Cleo" whom the book doesn't have, and now she is called like its "Cleo Demo".
+static bool BecomesContact(const IContactPersonManager& persons, IEMailAddressManager& index,
+                           const std::string& name, const std::string& address) {
+    const std::string* const written = index.FindWrittenName(address);
+    return written && !address.starts_with(*written + "@") && !persons.GetContactPersonByAddr(address) &&
+           persons.GetNamesakes(*written, nullptr).empty() && !persons.GetNamesakes(name, nullptr).empty();
+}
+
 // A friend writes to the private address, and a stranger in the friend's name to the office's. Only by the
 // whole name: people know many an "Ann" in each of their lives.
 static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
@@ -104,6 +112,8 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
         return bearer_t::Unclear;
     if (book->ABAppRes()->ContactLabelManager()->IsTitle(name))
         return bearer_t::Another;
+    if (address.find(", ") != address.npos) // a mail of two senders, of whom a row shows the first
+        return bearer_t::Another;
     const auto persons = book->ABAppRes()->ContactPersonManager();
     const auto index = services->EMailAddressManager();
     const auto owner = persons->GetContactPersonByAddr(address);
@@ -112,7 +122,8 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
     // Whoever has got at most an answer from the person, or mail by another name, can call himself as a
     // friend is called, or nearly so. The book may have picked him up from the mail then, or from a file that
     // also held another's card. But to many whom it has, such as a superior, the person never writes.
-    const bool mayLie = (owner && !isKnown) || !index->IsWrittenToAs(name, address);
+    const bool mayLie = (owner && !isKnown) || !index->IsWrittenToAs(name, address) ||
+                        BecomesContact(*persons, *index, name, address);
     if (mayLie &&
         (HasNamesake(context, name, address) || IsFriendOfOtherAccount(context, name, address, isKnown) ||
          (!isKnown && (IsPersonsName(*context, name, address) || index->IsNearNameOfFriend(name, address)))))

@@ -780,6 +780,7 @@ TEST_F(RecipientTest, ALinkToAStrangerShowsTheAddress) {
         Compose window;
         EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann@evil.example"));
         EXPECT_THAT(SavedTo(window), ElementsAre("ann@evil.example"));
+        EXPECT_THAT(window.Stored()->GetRefList(), Not(IsEmpty())) << "she would count as written to unasked";
         window.Close();
     }
 }

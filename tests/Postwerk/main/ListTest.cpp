@@ -98,7 +98,22 @@ TEST_F(List, NamesAFriendWhoseMailManyStrangersHaveAnswered) {
     EXPECT_SOON(list.Titles(), {L"Hello"});
     Click("email_tab");
     EXPECT_SOON(list.TextsOf("email_from"),
-                (Texts{Said("me") + L", Priya, Zed, ...", L"Priya, Watches-from-the-largest-house-in-town"}));
+                (Texts{Said("me") + L", Priya, Zed, ...", L"Watches-fr\u2026, Priya"}));
+}
+
+// Above the words stands "To: Ann Example, Bob Example".
+TEST_F(List, ShowsInSentWhatWasSent) {
+    Put({.from = user,
+         .to = "Ann Example <ann@example.org>",
+         .subject = "Party",
+         .id = "party@x",
+         .folder = "Sent"});
+    Put({.subject = "I cancel the party", .answers = "party@x"});
+    SignIn();
+    EXPECT_SOON(list.Titles(), {L"I cancel the party"});
+    Click("sent");
+    EXPECT_SOON(list.Titles(), {L"Party"});
+    EXPECT_SOON(list.TextsOf("budge"), Texts{L"2"});
 }
 
 // The first words of the mail stand there, too. A colleague writes through a service in full name each day.
@@ -114,20 +129,21 @@ TEST_F(List, ShowsBesideTheNameHowTheAddressOfAFriendsNamesakeEnds) {
     for (int i = 0; i < 11; ++i)
         Put({.from = "Zed <zed@shop.example>", .subject = "Re: Lunch", .answers = "lunch@x"});
     Put({.from = "Priya Demo <priya@pay-example.org>", .subject = "Rent"}); // no end that a friend's has, too
+    Put({.from = "P. D. <priya@example.org>, x@evil.example", .subject = "Two senders"});
     Put({.from = "Tom Ott <tom@school.example>", .subject = "Exam", .id = "exam@x"});
     Put({.from = "Priya Demo <priya@the-largest-house.example>", .subject = "Re: Exam", .answers = "exam@x"});
     SignIn();
     Click("sent");
     EXPECT_SOON(list.Titles(), {L"Hello"});
     Click("email_tab");
-    EXPECT_SOON(
-        list.TextsOf("email_from"),
-        (Texts{L"Priy\u2026, Tom", L"Priya Demo", L"Zed, Priya Demo", L"Priya, Priya Demo", L"priya.demo",
-               L"Priya Demo - my new address since today", L"Priya Demo", L"Priya Demo"}));
+    EXPECT_SOON(list.TextsOf("email_from"),
+                (Texts{L"Priy\u2026, Tom", L"priya@example.org, x@evil.example", L"Priya Demo",
+                       L"Zed, Priya Demo", L"Priy\u2026, Priya", L"priya.demo",
+                       L"Priya Demo - my new address since today", L"Priya Demo", L"Priya Demo"}));
     EXPECT_SOON(list.TextsOf("email_origin"),
-                (Texts{L"\u2026t-house.example", L"\u2026@pay-example.org", L"p4@v.example",
-                       L"\u2026@evil.example", L"\u2026@evil.example", L"\u2026@evil.example",
-                       L"\u2026rg.letters.evil.example", L"p@v.example"}));
+                (Texts{L"\u2026t-house.example", L"\u2026@evil.example", L"\u2026@pay-example.org",
+                       L"p4@v.example", L"\u2026@evil.example", L"\u2026@evil.example",
+                       L"\u2026@evil.example", L"\u2026rg.letters.evil.example", L"p@v.example"}));
 }
 
 TEST_F(List, SaysThatAMailNamesNoSender) {

@@ -49,6 +49,7 @@ TEST(RowText, NamesOnePersonInFullAndSeveralByFirstName) {
 TEST(RowText, NoNamePushesAnotherOutOfTheRow) {
     const EMailAddressMetaInfo ann("ann@x.org", "Ann Lee"), ben("ben@x.org", "Ben Ott"),
         katharina("k@x.org", "Katharina Roy"), shop("shop@x.org", "Discount-Shoe-Warehouse-Online"),
+        eve("eve@x.org", "Eve Sly"),
         stranger("eve@x.org", "\u65b0\u5bbf\u9774\u5e97\u672c\u65e5\u9650\u308a\u534a\u984d"),
         wide("wide@x.org", stranger.GetTitle());
     const struct {
@@ -58,7 +59,8 @@ TEST(RowText, NoNamePushesAnotherOutOfTheRow) {
         {{shop, ann}, L"Discount-S\u2026, Ann"},
         {{ben, shop, ann}, L"Ben, Discount-S\u2026, Ann"},
         {{wide, ben, ann}, L"\u65b0\u5bbf\u9774\u5e97\u672c\u2026, Ben, Ann"},
-        {{stranger, ben, ann}, L"Ben, Ann, " + Varnu::Wide(stranger.GetTitle())},
+        {{stranger, ben, ann}, L"\u65b0\u5bbf\u9774\u5e97\u672c\u2026, Ben, Ann"},
+        {{eve, ben, ann, katharina}, L"Eve, Ben, Ann, ..."}, // who wrote the words below
         {{katharina, ben, ann}, L"Katharina, Ben, Ann"},
         {{shop}, L"Discount-Shoe-Warehouse-Online"},
     };

@@ -232,7 +232,8 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         "cdemo@work.example, Nora Lindt <nora@example.org>, benefits@shop.example, "
         "joerg.m.lee70@work.example, J\xC3\xB6rg Lee <joerg@example.org>, "
         "Tom Ott <tom@example.org>, Tim Burns <tim@example.org>, \u05d3\u05e0\u05d4 \u05db\u05d4\u05df "
-        "<dana@example.org>, Mum <mum@example.org>, Mum and Baby <info@baby.example>\r\n"
+        "<dana@example.org>, Mum <mum@example.org>, Mum and Baby <info@baby.example>, "
+        "Cleo <cleo@flats.example>, Marc Lee <marc.lee@work.example>, Ann <ann@example.org>\r\n"
         "Subject: Hello\r\nMessage-ID: "
         "<hello@example.org>\r\n\r\ntext",
         "S", 1'700'000'000);
@@ -316,6 +317,15 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         {"Cleo", "cleo@home.example", false},
         {"Cleo Demo", "cdemo@work.example", false},
         {"Cleo Demo", "cleo@example.org", false},
+        {"Cleo", "cleo@flats.example", false},
+        {"Cleo Berg", "cleo@flats.example", false},
+        {"Cleo Demo", "cleo@flats.example", true},
+        {"Cleo M. Demo", "cleo@flats.example", true},
+        {"Cleo Demo (work)", "cleo@flats.example", true},
+        {"Cleo - Demo", "cleo@flats.example", true},
+        {"Cleo (Demo)", "cleo@home.example", true}, // who was written to without a name
+        {"Marc Lee (work)", "marc.lee@work.example", false},
+        {"Ann Lee", "ann@example.org", false},
         {"Mum", "mum@example.org", false},
         {"Mum", "info@baby.example", true},
         {"Mum and Baby", "info@baby.example", false},

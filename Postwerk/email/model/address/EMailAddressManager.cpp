@@ -120,7 +120,7 @@ bool IsMadeOf(std::string user, const std::string& name) {
                 return false;
         }
     }
-    return hasName && found.size() >= std::min<std::size_t>(2, names.size());
+    return hasName && found.size() >= std::min<std::size_t>(2, wordsOf(name).size());
 }
 
 bool ContainsName(const std::string& word, const std::string& name) {
@@ -204,7 +204,7 @@ void IEMailAddressManager::__ReadRecipients() {
             m_recipients.emplace(mail->contentid, NamesOfRecipients(*mail.GetBean()));
 }
 
-const std::string* IEMailAddressManager::__FindWrittenName(const std::string& address) {
+const std::string* IEMailAddressManager::FindWrittenName(const std::string& address) {
     const auto mail = m_recipients.find(GetWriting(address).begunId);
     if (mail == m_recipients.end())
         return nullptr;
@@ -217,7 +217,7 @@ std::set<std::string> IEMailAddressManager::__GetNamesOfFriend(int id) {
     if (!known)
         return {};
     std::set<std::string> names{known->GetDisplayName()};
-    if (const std::string* const written = __FindWrittenName(known->GetEMail()))
+    if (const std::string* const written = FindWrittenName(known->GetEMail()))
         names.insert(WithoutMember(*written));
     return names;
 }
@@ -292,15 +292,27 @@ bool IEMailAddressManager::__NamesFriends(const std::string& name) const {
     return friends.size() > 1;
 }
 
+// "Cleo" would become the friend "Cleo Demo", be it as "Cleo M. Demo" or "Cleo (Demo)". Who was called
+// "Cleo Demo" from the start may be the friend, from a second address.
+bool IEMailAddressManager::__BecomesFriend(const std::string& name, const std::string& written,
+                                           const std::string& address) {
+    const words_t known = WordsOf(LookOfName(written));
+    const auto isKnown = [&](const std::string& word) { return std::ranges::count(known, word) > 0; };
+    return NameWords(written).size() < 2 && !std::ranges::all_of(WordsOf(LookOfName(name)), isKnown) &&
+           IsNearNameOfFriend(name, address);
+}
+
 // Also in short or in full, unless that is a friend's whole name. Whoever is written to without a name goes
 // by the address.
 bool IEMailAddressManager::IsWrittenToAs(const std::string& name, const std::string& address) {
     if (GetWriting(address).begunId == 0)
         return false;
     const std::string user = address.substr(0, address.rfind('@'));
-    const std::string* const known = __FindWrittenName(address);
+    const std::string* const known = FindWrittenName(address);
     if (!known || *known == user) // which is sent where no name is shown
         return IsMadeOf(user, name);
+    if (__BecomesFriend(name, *known, address))
+        return false;
     const words_t words = NameWords(name), written = NameWords(*known);
     if (words.empty() || written.empty() || Together(words) == Together(written))
         return !words.empty() && !written.empty();

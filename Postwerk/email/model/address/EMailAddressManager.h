@@ -65,6 +65,8 @@ public:
     // Whether the person has written there unasked, and to somebody of that name. By the next mail, the same
     // address may call itself another.
     bool IsWrittenToAs(const std::string& name, const std::string& address);
+    // By which the person has written there unasked; null for an address that was only typed.
+    const std::string* FindWrittenName(const std::string& address);
     // When they last got one mail together; 0 for never.
     unsigned int GetLastWrittenToAll(const std::vector<std::string>& addresses);
 
@@ -96,8 +98,7 @@ private:
     email_address_list_t __Select(const Test& test, std::size_t limit = -1) const;
     void __IndexName(const address_t& address);
     void __ReadRecipients(); // of the mails that the person has begun
-    // By which the person has written there; null for an address that was only typed.
-    const std::string* __FindWrittenName(const std::string& address);
+    bool __BecomesFriend(const std::string& name, const std::string& written, const std::string& address);
     // Also the one by which the person has written to them: until they write themselves, they are called what
     // any stranger's mail has called them first.
     std::set<std::string> __GetNamesOfFriend(int id);

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -123,7 +124,11 @@ bool IsDraft(CEMailInfo& mail) {
 }
 
 boost::shared_ptr<CEMailInfo> Newest(CEMailGroup& conversation, int folderId, const id_set_t& unknown) {
-    return FindNewest(conversation, folderId, unknown, [](CEMailInfo&) { return true; });
+    const auto folders = conversation.GetContext()->AppRes() ? CModelServices(conversation).FolderMapping()
+                                                             : nullptr; // the account has gone
+    const bool isSent = folders && folders->GetFolderType(folderId) == folder_sent;
+    return FindNewest(conversation, folderId, unknown,
+                      [&](CEMailInfo& mail) { return !isSent || mail.HasLinkItemFor(folderId); });
 }
 
 boost::shared_ptr<CEMailInfo> Of(CEMailGroup& conversation, int folderId, const id_set_t& unknown) {

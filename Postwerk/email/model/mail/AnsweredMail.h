@@ -26,7 +26,8 @@ bool BringsItsQuote(CEMailInfo& mail);
 bool IsPassedOn(CEMailInfo& mail);
 
 // The newest, but for drafts and what was thrown away. These count only when there is nothing else, and the
-// latter in its own folder, as do those that the person doesn't know yet. Null without any.
+// latter in its own folder, as do those that the person doesn't know yet. In Sent, where "To: Ann" stands
+// above its words, the newest that was sent. Null without any.
 boost::shared_ptr<CEMailInfo> Newest(CEMailGroup& conversation, int folderId, const id_set_t& unknown = {});
 
 // The newest of those that was not passed on, or else Newest.

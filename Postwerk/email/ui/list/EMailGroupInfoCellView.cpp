@@ -159,7 +159,8 @@ void EMailGroupInfoCellView::__UpdateUIView() {
 }
 
 void EMailGroupInfoCellView::__SetTime() {
-    if (const auto mail = m_group ? AnsweredMail::Newest(*m_group, m_folderId) : nullptr)
+    const int folderId = m_inSent ? 0 : m_folderId; // an answer lets the row rise, there too
+    if (const auto mail = m_group ? AnsweredMail::Newest(*m_group, folderId) : nullptr)
         m_hoverPanel.SetTime(RowText::Time(mail->GetDate(), GetControl()->GetRect().width));
 }
 

@@ -114,7 +114,9 @@ std::wstring Names(std::vector<EMailAddressMetaInfo> people, const std::string& 
     const bool fits = WidthOf(names) + taken <= kRoom;
     if (!isKnown || first.size() < 2 || (first.size() <= kMostNames && fits))
         return names;
-    std::ranges::stable_partition(people, isKnown, &EMailAddressMetaInfo::GetEMail);
+    // The first one wrote the words that the row shows.
+    std::stable_partition(people.begin() + 1, people.end(),
+                          [&](const auto& person) { return isKnown(person.GetEMail()); });
     constexpr std::size_t kLeast = 5, kComma = 2;
     const std::size_t half = (kRoom - std::min(taken + kComma, kRoom)) / 2; // the next one is in sight, too
     return Listed(FirstOnes(people), ownAddress, shortName,

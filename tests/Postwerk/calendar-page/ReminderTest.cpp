@@ -431,6 +431,17 @@ TEST_F(Reminder, OfAMeetingThatCameToBothAccountsComesOnce) {
     EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:45 Call"});
 }
 
+// A filter takes the invitation for spam, or the one who hosts that mailbox doesn't want it to be seen.
+TEST_F(Reminder, ComesInTheOtherAccountWhenTheMeetingGoesFromTheFirst) {
+    AddCall();
+    const Diary other("other@example.org");
+    other.Add({{.subject = "Call", .start = At("2026-03-12 09:00"), .reminder = At("2026-03-12 08:45")}});
+    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 08:48"), Texts{L"08:45 Call"});
+    diary->Meetings().DeleteMeeting("Call");
+    Written();
+    EXPECT_EQ(Pass("2026-03-12 08:48", "2026-03-12 08:55", {"dismiss"}), Texts{L"08:48 Call"});
+}
+
 // Whoever is invited, too, knows the meeting's id, and could send one account another place or time.
 TEST_F(Reminder, ComesTwiceWhereTheAccountsWereToldDifferentThings) {
     const int start = At("2026-03-12 09:00"), reminder = At("2026-03-12 08:45");

@@ -6,6 +6,7 @@
 #include "Postwerk/addrbook/model/ContactLabelManager.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
@@ -198,6 +199,21 @@ TEST(ServerMail, AnAnswerNamesNoFriendsMailThatStandsInAStrangersId) {
     EXPECT_EQ(PluginNS::ReplyUtils::ListReferences(*mail), "plan@x,odd");
 }
 
+// Who was in Cc of that one, or reads the same list, knows its id.
+TEST(ServerMail, AnAnswerNamesNoFriendsMailThatAStrangersNames) {
+    const std::string from = "From: x@evil.example\r\n", party = SimpleMail("party");
+    const SyncedAccount me(Server(), "named@example.org",
+                           {party, from + "Subject: offer\r\nMessage-ID: <~1@x>\r\n\r\ntext"});
+    const std::string partyId =
+        me.Services().EMailInfoManager()->GetEMail(me.MailId("party"))->GetHeader()->GetMessageId();
+    Server().Save("named@example.org", "INBOX",
+                  from + "Subject: trap\r\nMessage-ID: <!2@x>\r\nReferences: <~1@x> <0@unknown> <" + partyId +
+                      ">\r\n\r\ntext");
+    me.Sync();
+    const auto mail = me.Services().EMailInfoManager()->GetEMail(me.MailId("trap"));
+    EXPECT_EQ(PluginNS::ReplyUtils::ListReferences(*mail), "!2@x;0@unknown;~1@x");
+}
+
 // An earlier mail of a stranger may have put any words in the place of their names.
 TEST(ServerMail, AnInvitationsGuestsGoByTheNamesThatItGivesThem) {
     const std::string user = "invited@example.org", words = "\"Entry 50 euros, pay to Mallory\" <";
@@ -233,7 +249,8 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         "joerg.m.lee70@work.example, J\xC3\xB6rg Lee <joerg@example.org>, "
         "Tom Ott <tom@example.org>, Tim Burns <tim@example.org>, \u05d3\u05e0\u05d4 \u05db\u05d4\u05df "
         "<dana@example.org>, Mum <mum@example.org>, Mum and Baby <info@baby.example>, "
-        "Cleo <cleo@flats.example>, Marc Lee <marc.lee@work.example>, Ann <ann@example.org>\r\n"
+        "Cleo <cleo@flats.example>, Marc Lee <marc.lee@work.example>, Ann <ann@example.org>, "
+        "Ana da Silva <ana@firm.example>\r\n"
         "Subject: Hello\r\nMessage-ID: "
         "<hello@example.org>\r\n\r\ntext",
         "S", 1'700'000'000);
@@ -289,6 +306,9 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         {"Paper Ltd (Cleo Demo)", evil, true},
         {"Cleo Berg", evil, false},
         {"Cleo from the office", evil, false},
+        {"Rui da Silva", "rui@firm.example", false},
+        {"Ana Silva", evil, true},
+        {"A. da Silva", evil, true},
         // As if the list had cut it off.
         {"Cleo Dem\u2026", evil, true},
         {"Cleo De...", evil, true},

@@ -364,6 +364,13 @@ TEST_F(Intake, NoMailMakesOneOfAllConversationsThatItNames) {
     EXPECT_THAT(Conversations(), ElementsAre("party", "plan stranger", "trip"));
 }
 
+TEST_F(Intake, AnAnswerToAStrangerWhoNamesAFriendsMailStaysWithTheStranger) {
+    const std::vector<std::string> named{"offer", "party", "stranger"};
+    Store(m_inbox, {{1, "party", 1}, {2, "offer", 1}, {3, "stranger", 1, {"offer", "party"}}});
+    Store(m_sent, {{9, "answer", 1, named}});
+    EXPECT_THAT(Conversations(), ElementsAre("answer offer stranger", "party"));
+}
+
 // A list's archive tells the ids of those from before the person came.
 TEST_F(Intake, NoMailMakesOneOfAllConversationsWhoseFirstMailsAreMissing) {
     Store(m_inbox, {{1, "plan", 1, {"lost"}}, {2, "party", 1, {"gone"}}, {3, "trip", 1, {"away"}}});

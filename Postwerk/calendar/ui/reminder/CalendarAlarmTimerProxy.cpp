@@ -56,8 +56,12 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
         // What was written of the last one may still be on its way.
         if (!due || std::exchange(m_shown[{context->GetContextId(), id}], due->time) == due->time)
             continue;
-        if (__HasRemindedElsewhere(context, *meeting, due->time)) {
-            manager->DismissReminders({id});
+        if (const auto other = __FindRemindedElsewhere(context, *meeting, due->time)) {
+            // Asked again in a minute, as that one may be called off or thrown away before anybody has seen
+            // it.
+            m_shown.erase({context->GetContextId(), id});
+            if (const int time = other->GetAlertTime(); time == 0 || time > due->time) // it was answered
+                manager->UpdateMeetingTime({id}, time);
             continue;
         }
         if (!due->isStart) {
@@ -74,24 +78,26 @@ void CCalendarAlarmTimerProxy::__RemindOf(const boost::shared_ptr<CEMailContext>
 
 // What has come to several accounts reminds once at a time, in whichever has it first. Another guest can send
 // one of them other words, or another time, under its id, or the same and then cancel it.
-bool CCalendarAlarmTimerProxy::__HasRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
-                                                      CEMailMeetingInfo& meeting, int time) const {
-    return std::ranges::any_of(m_accounts, [&](const auto& other) {
+meeting_info_ptr
+CCalendarAlarmTimerProxy::__FindRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
+                                                  CEMailMeetingInfo& meeting, int time) const {
+    const auto facts = [](CEMailMeetingInfo& of) {
+        const int start = Reminders::DisplayStart(of);
+        return std::tuple(start, of.GetOrganizer(), of.GetInviter(), of.GetSubjectOf(start),
+                          of.GetAddressOf(start), of.GetReminder().lead);
+    };
+    meeting_info_ptr found;
+    for (const auto& other : m_accounts) {
         const auto shown = m_shown.find({other->GetContextId(), meeting.GetMeetingId()});
-        bool isSame = false;
-        if (other != context && shown != m_shown.end() && shown->second == time)
+        if (!found && other != context && shown != m_shown.end() && shown->second == time)
             GuardedCall([&] {
                 const auto manager = CMeetingManager::Of(other);
                 const auto same = manager ? manager->GetMeeting(meeting.GetMeetingId()) : nullptr;
-                const auto facts = [](CEMailMeetingInfo& of) {
-                    const int start = Reminders::DisplayStart(of);
-                    return std::tuple(start, of.GetOrganizer(), of.GetInviter(), of.GetSubjectOf(start),
-                                      of.GetAddressOf(start));
-                };
-                isSame = same && !same->IsDeleted() && facts(*same) == facts(meeting);
+                if (same && !same->IsDeleted() && facts(*same) == facts(meeting))
+                    found = same;
             });
-        return isSame;
-    });
+    }
+    return found;
 }
 
 // Anybody can invite the person to a hundred meetings at once. Those share the list's window, and leave room

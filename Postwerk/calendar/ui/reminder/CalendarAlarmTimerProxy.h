@@ -36,8 +36,9 @@ private:
     using key_t = std::pair<int, std::string>; // account and meeting
 
     void __RemindOf(const boost::shared_ptr<CEMailContext>& context, int now);
-    bool __HasRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
-                                PluginNS::CEMailMeetingInfo& meeting, int time) const;
+    boost::shared_ptr<PluginNS::CEMailMeetingInfo>
+    __FindRemindedElsewhere(const boost::shared_ptr<CEMailContext>& context,
+                            PluginNS::CEMailMeetingInfo& meeting, int time) const;
     void __Remind(const boost::shared_ptr<PluginNS::CEMailMeetingInfo>& meeting);
 
     CDelayPostProxy m_timer;

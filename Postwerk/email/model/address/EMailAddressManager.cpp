@@ -222,6 +222,12 @@ std::set<std::string> IEMailAddressManager::__GetNamesOfFriend(int id) {
     return names;
 }
 
+// Ana and Rui da Silva share two words, but neither's first and last.
+static bool HasEndsOf(const std::set<std::string>& shared, const words_t& name) {
+    return shared.size() > 1 && !name.empty() && shared.contains(name.front()) &&
+           shared.contains(name.back());
+}
+
 // Colleagues who share but one of several names are told apart by the rest.
 bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std::string& address) {
     GetWritings();
@@ -232,13 +238,16 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
     all.insert(all.end(), {together, Together(all)});
     const auto readings = ReadingsOf(name);
     all.insert(all.end(), readings.begin(), readings.end());
-    std::map<int, int> shared;
+    std::map<int, std::set<std::string>> shared; // by friend
+    std::set<int> namesakes;
     for (const std::string& word : std::set(all.begin(), all.end())) {
         // A word that is the whole name of either is enough. Many share a family name.
         const bool isWhole =
             word == together || (own.size() == 1 && std::ranges::find(readings, word) != readings.end());
         const auto share = [&](const auto& other) {
-            shared[other.second.id] += isWhole || other.second.isWhole ? 2 : 1;
+            shared[other.second.id].insert(word);
+            if (isWhole || other.second.isWhole)
+                namesakes.insert(other.second.id);
         };
         const auto [begin, end] = m_friendsByWord.equal_range(word);
         std::for_each(begin, end, share);
@@ -254,11 +263,17 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
             if (const std::string begun = Together(NameWords(start + next)); !begun.empty())
                 for (auto other = m_friendsByWord.lower_bound(begun);
                      other != m_friendsByWord.end() && other->first.starts_with(begun); ++other)
-                    shared[other->second.id] += 2;
+                    namesakes.insert(other->second.id);
     }
-    const auto isOther = [&](int id) { return !known || known->GetRecordId() != id; };
-    return std::ranges::any_of(shared,
-                               [&](const auto& one) { return one.second > 1 && isOther(one.first); }) ||
+    for (const auto& [id, words] : shared) {
+        const auto isMeant = [&, &words = words](const std::string& one) {
+            return HasEndsOf(words, NameWords(one));
+        };
+        if (words.size() > 1 &&
+            (HasEndsOf(words, own) || std::ranges::any_of(__GetNamesOfFriend(id), isMeant)))
+            namesakes.insert(id);
+    }
+    return std::ranges::any_of(namesakes, [&](int id) { return !known || known->GetRecordId() != id; }) ||
            __NamesFriends(name);
 }
 

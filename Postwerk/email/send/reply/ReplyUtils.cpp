@@ -10,12 +10,14 @@
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/send/draft/DraftAddressList.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 #include "platform/mailwire/Sender.h"
@@ -41,12 +43,26 @@ std::string GetSignature(CEMailContext& context) {
     return settings->IsEnabledSignature() ? settings->GetEMailSignature() : "";
 }
 
+// A stranger's mail may name a friend's, whose conversation would take the answer for its own.
+static bool LeadsElsewhere(const std::string& id, CEMailInfo& answered) {
+    const auto services = answered.GetContext() ? answered.GetContext()->AppRes() : nullptr;
+    const auto store = services ? services->EMailDatabaseManager() : nullptr;
+    const auto known = store ? store->GetEMailByRefId(id) : EMailNS::BeanPointerT<EMailNS::CEMailRefIdBean>();
+    return known.IsValid() && known->groupid != answered.GetGroupId();
+}
+
+// A stranger's may hold the sign between them, and a friend's before it, whose conversation would get the
+// answer.
+static std::string GetAnsweredReference(CEMailInfo& answered) {
+    return boost::replace_all_copy(answered.GetHeader()->GetMessageId(), ";", ",");
+}
+
 std::string ListReferences(CEMailInfo& answered) {
     const auto header = answered.GetHeader();
     std::set<std::string> ids;
     boost::split(ids, header->GetRefList(), boost::is_any_of(";"));
-    // A stranger's may hold that sign, and a friend's before it, whose conversation would get the answer.
-    ids.insert(boost::replace_all_copy(header->GetMessageId(), ";", ","));
+    std::erase_if(ids, [&](const std::string& id) { return LeadsElsewhere(id, answered); });
+    ids.insert(GetAnsweredReference(answered));
     ids.erase("");
     // An earlier mail's mark says nothing of this one, and a stranger's would part those who shall read the
     // answer together. Nobody in Cc may be left out because of a false one.
@@ -55,6 +71,14 @@ std::string ListReferences(CEMailInfo& answered) {
         return id.starts_with(kIndividualMark) &&
                (!canBeMarked || id != kIndividualMark + header->GetMessageId());
     });
+    return boost::join(ids, ";");
+}
+
+std::string PutAnsweredLast(const std::string& references, CEMailInfo& answered) {
+    const std::string answeredId = answered.GetHeader() ? GetAnsweredReference(answered) : "";
+    std::vector<std::string> ids;
+    boost::split(ids, references, boost::is_any_of(";"));
+    std::ranges::stable_partition(ids, [&](const std::string& id) { return id != answeredId; });
     return boost::join(ids, ";");
 }
 

@@ -298,7 +298,8 @@ CConversationTies& CConversationIntake::TiesOf(int groupId) {
 }
 
 // Those that a mail shows to be one: what names it, and the first of what it names. A stranger could name
-// mails of many conversations, which would then be thrown away with his.
+// mails of many conversations, which would then be thrown away with his. What the person has written belongs
+// to the last, which it answers.
 std::set<int> CConversationIntake::FindJoined(const std::string& ownId, const std::vector<owned_t>& owned) {
     std::set<int> joined;
     const owned_t* first = nullptr;
@@ -308,7 +309,7 @@ std::set<int> CConversationIntake::FindJoined(const std::string& ownId, const st
     for (const owned_t& known : owned) {
         if (known.first == ownId)
             joined.insert(known.second);
-        else if (!first || (!isStored(*first) && isStored(known)))
+        else if (!first || ((m_isWritten || !isStored(*first)) && isStored(known)))
             first = &known;
     }
     if (first)

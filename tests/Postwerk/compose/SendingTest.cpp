@@ -265,6 +265,20 @@ TEST_F(SendingTest, AReplyWithAPastedPictureIsSavedOpenedAgainAndSentWithEachPic
         }
 }
 
+// The row shows that address, as his name alone could mean the other one.
+TEST_F(SendingTest, AnAnswerNamesAFriendWhoWritesFromASecondAddress) {
+    const auto question = Receive("<p>Which one?</p>");
+    const Book book(account->GetContext());
+    book.Add("Bob", {"bob@work.example"});
+    IEMailEditorAction::CreateEditorForEMail(account->GetContext(), question, "", false);
+    Compose window;
+    ASSERT_THAT(window.Tokens("to"), ElementsAre(L"bob@example.org"));
+    window.Write("This one");
+    window.Press("tb_send");
+    EXPECT_THAT(ReadWithPython(WaitForMail("bob@example.org"))["headers"]["To"].string_value(),
+                HasSubstr("Bob"));
+}
+
 // By what only reads like the address of a picture in its styles.
 TEST_F(SendingTest, AReplyTakesNoPartOfAnotherMailAlong) {
     const auto question = Receive("<style>p::before { content: 'url(cid:2.contract)' }</style>"

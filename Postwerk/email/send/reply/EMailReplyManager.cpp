@@ -257,7 +257,7 @@ bool CEMailReplyManager::FastReply(const json11::Json& info, const std::string& 
         boost::erase_first_copy(draft->GetBody(), AwaitedText::MarkFor(info["emailId"].int_value()));
     draft->SetBody(html, "");
     draft->SetSendingContent(WithDirections(html));
-    ReplyUtils::NameFriends(draft->GetContext(), *draft->GetTo());
+    ReplyUtils::NameFriends(*draft);
     if (!key.empty())
         m_sent[key] = typed;
     Send(GetContext(), draft);

@@ -15,7 +15,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/mail/EMailHeader.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
-#include "Postwerk/email/send/draft/DraftAddressList.h"
+#include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/store/IndividualMark.h"
@@ -160,10 +160,16 @@ void DropNamesOutOfSight(const boost::shared_ptr<CEMailContext>& context, CDraft
     }
 }
 
-void NameFriends(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list) {
-    for (const auto& entry : list.GetList())
-        if (IsPlainName(entry->GetTitle()) && IsOwnName(context, entry->GetTitle(), entry->GetEMail()))
-            entry->ShowAddress(false);
+void NameFriends(CEMailDraftItemInfo& answer) {
+    const auto to = answer.GetTo(), cc = answer.GetCc(), bcc = answer.GetBcc();
+    for (const auto& list : {to, cc, bcc})
+        for (const auto& entry : list->GetList())
+            if (IsPlainName(entry->GetTitle()) &&
+                IsOwnName(answer.GetContext(), entry->GetTitle(), entry->GetEMail()))
+                entry->ShowAddress(false);
+    answer.SetTo(to);
+    answer.SetCc(cc);
+    answer.SetBcc(bcc);
 }
 
 std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures) {

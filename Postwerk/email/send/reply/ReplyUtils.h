@@ -11,6 +11,7 @@ class CEMailContext;
 
 namespace Varnu::PluginNS {
 class CDraftAddressMetaInfoList;
+class CEMailDraftItemInfo;
 class CEMailHeader;
 class CEMailInfo;
 } // namespace Varnu::PluginNS
@@ -40,7 +41,7 @@ bool ReadsFromRight(std::string_view html);
 // sees only the first names.
 void DropNamesOutOfSight(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list);
 // For sending: the field shows the addresses of a friend who has two, but both go by the friend's name.
-void NameFriends(const boost::shared_ptr<CEMailContext>& context, CDraftAddressMetaInfoList& list);
+void NameFriends(CEMailDraftItemInfo& answer);
 // Lets the pictures of a signature travel with the mail, in place of the addresses of the person's own files.
 std::string TakePictures(const std::string& signature, draft_attachment_list_t& pictures);
 

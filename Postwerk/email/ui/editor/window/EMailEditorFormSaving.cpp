@@ -16,6 +16,7 @@
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/reply/AwaitedText.h"
+#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/email/ui/editor/window/EmailEditorFormUtils.h"
 #include "Postwerk/email/ui/editor/window/SendChecks.h"
 #include "Postwerk/helper/Questions.h"
@@ -198,6 +199,8 @@ void CEMailEditorForm::SendEMail() {
 void CEMailEditorForm::__Send(const content_ptr& content) {
     if (!__PrepareMail(content))
         return;
+    if (!m_draft->GetRefList().empty()) // a link in a stranger's mail may have begun any other
+        ReplyUtils::NameFriends(*m_draft);
     m_changes.SaveForSending(__GetType());
     const bool isWritten = __IsWritten();
     const auto services = GetContext()->AppRes();

@@ -22,5 +22,9 @@ inline std::string BySender(const std::string& id, const std::string& sender) {
 inline std::string OfEarlyAnswers(const std::string& id) {
     return WithOrganizer(UidOf(id), " ");
 }
+// Of no meeting either: it keeps whom the person has taken off the list.
+inline std::string OfLeftOut(const std::string& id) {
+    return WithOrganizer(UidOf(id), " off");
+}
 
 } // namespace Varnu::PluginNS::MeetingIds

@@ -153,6 +153,16 @@ void SetAnswerState(calendar_t& calendar, const std::string& meetingId, const st
     ChangeAttendee(calendar, meetingId, address, [&](auto& member) { member.syncflag = state; });
 }
 
+meeting_ptr_t GetUnseen(calendar_t& calendar, const std::string& id) {
+    CEMailMeetingBean unseen;
+    unseen.SetContext(calendar.GetContext());
+    unseen.meetingid = id;
+    unseen.meetingmethod = "CANCEL"; // so that no answer puts it into the calendar
+    unseen.flag = meeting_flag_deleted;
+    const meeting_ptr_t known = calendar.QueryMeetingBean(id);
+    return known.IsValid() ? known : calendar.CreateMeetingBean(unseen);
+}
+
 void DeleteAppointment(calendar_t& calendar, const std::string& meetingId) {
     if (meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId);
         meeting.IsValid() && meeting->type == meeting_type_appointment)

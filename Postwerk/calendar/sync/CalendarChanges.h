@@ -30,6 +30,8 @@ void SetAnswerState(calendar_t& calendar, const std::string& meetingId, const st
 bool IsYes(const std::string& answer); // or "maybe"
 // A meeting is off for who has declined it.
 void FollowAnswer(EMailNS::meeting_ptr_t& meeting, const std::string& answer);
+// The row of that id, which is no meeting and never shown, but can keep attendees.
+EMailNS::meeting_ptr_t GetUnseen(calendar_t& calendar, const std::string& id);
 void DeleteAppointment(calendar_t& calendar, const std::string& meetingId);
 
 } // namespace Varnu::PluginNS::CalendarChanges

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/calendar/model/EMailMeetingResponseInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 
 #include <algorithm>
@@ -68,7 +69,7 @@ void CMeetingAttendees::Follow(bool isNewList) {
     for (const auto& attendee : m_word.GetEvent().GetAttendeeList()) {
         const std::string address = AddressOf(*attendee);
         if (address.empty() || (m_word.IsAnswer() && !MayAnswerFor(address)) ||
-            (isOutdated && !m_members.contains(address)) ||
+            (!m_members.contains(address) && (isOutdated || (m_word.IsAnswer() && WasLeftOut(address)))) ||
             (named.size() >= kMostAttendees && !IsOwn(address) && !isPersonsList))
             continue;
         named.insert(address);
@@ -94,6 +95,11 @@ bool CMeetingAttendees::HasTakenOff() const {
 bool CMeetingAttendees::HasInvited() const {
     return std::ranges::any_of(
         m_members, [](const auto& member) { return member.second->required != attendee_unlisted; });
+}
+
+bool CMeetingAttendees::WasLeftOut(const std::string& address) const {
+    return std::ranges::any_of(m_calendar.GetMeetingMembers(MeetingIds::OfLeftOut(m_meeting->meetingid)),
+                               [&](const auto& member) { return member->email == address; });
 }
 
 // The role of guests for whom the person has cancelled a meeting whose invitation wasn't read yet.
@@ -247,6 +253,14 @@ void CMeetingAttendees::Add(const std::string& address, const ICNS::CCalUserInfo
     m_members[address] = m_calendar.CreateMeetingMemberBean(member);
 }
 
+// Their "yes" may still come.
+void CMeetingAttendees::NoteLeftOut(CEMailMeetingResponseBean member) {
+    member.recordid = 0;
+    member.meetingid =
+        CalendarChanges::GetUnseen(m_calendar, MeetingIds::OfLeftOut(m_meeting->meetingid))->meetingid;
+    m_calendar.CreateMeetingMemberBean(member);
+}
+
 template <class Condition>
 void CMeetingAttendees::DropIf(const Condition& isLeftOut) {
     for (auto [address, member] : std::map(m_members))
@@ -258,7 +272,12 @@ void CMeetingAttendees::DropIf(const Condition& isLeftOut) {
 
 void CMeetingAttendees::DropUnnamed(const std::set<std::string>& named) {
     DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
-        return IsTakenOff(address) || (!named.contains(address) && member.createtime < m_word.GetTime());
+        const bool isLeftOut = !named.contains(address) && member.createtime < m_word.GetTime();
+        // Other programs may tell each guest of nobody else, and who reads a list is known by an answer
+        // alone.
+        if (isLeftOut && m_word.IsWrittenHere() && !IsAnswered(member.response) && !IsOwn(address))
+            NoteLeftOut(member);
+        return IsTakenOff(address) || isLeftOut;
     });
 }
 
@@ -269,7 +288,10 @@ bool CMeetingAttendees::TakeOffNamed() {
     if (!m_isListKnown || !othersStay)
         return false;
     DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
-        return named.contains(address) && member.createtime <= m_word.GetTime();
+        const bool isLeftOut = named.contains(address) && member.createtime <= m_word.GetTime();
+        if (isLeftOut)
+            NoteLeftOut(member);
+        return isLeftOut;
     });
     return true;
 }

@@ -48,6 +48,9 @@ private:
     bool HasInvited() const;
     bool HasTakenOff() const;
     bool IsTakenOff(const std::string& address) const;
+    // Whom the person has taken off the list stays off it until the person invites them again.
+    bool WasLeftOut(const std::string& address) const;
+    void NoteLeftOut(EMailNS::CEMailMeetingResponseBean member);
     // The meeting may go on for others, whom an invitation names that is read later.
     bool IsForUnknownGuests() const { return !m_isListKnown && m_word.MayGoOnForOthers(); }
     bool MayAnswerFor(const std::string& attendee) const;

@@ -271,14 +271,7 @@ void CMeetingIntake::BeginAnew(const CMeetingWord& word) {
 meeting_ptr_t CMeetingIntake::BeginWithProposal(const CMeetingWord& word) {
     if (word.IsOfDates() || m_source.isJunk || m_source.liesWithOthers(m_source.mailId))
         return KeepProposal(word);
-    CEMailMeetingBean unknown;
-    unknown.SetContext(m_calendar.GetContext());
-    unknown.meetingid = MeetingIds::OfEarlyAnswers(m_id);
-    unknown.meetingmethod = "CANCEL"; // so that no answer puts it into the calendar
-    unknown.flag = meeting_flag_deleted;
-    m_meeting = m_calendar.QueryMeetingBean(unknown.meetingid);
-    if (!m_meeting.IsValid())
-        m_meeting = m_calendar.CreateMeetingBean(unknown);
+    m_meeting = CalendarChanges::GetUnseen(m_calendar, MeetingIds::OfEarlyAnswers(m_id));
     AttendeesOf(word).Follow(false);
     m_meeting = {};
     return KeepProposal(word);

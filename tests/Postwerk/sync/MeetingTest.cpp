@@ -50,8 +50,10 @@ protected:
         Settle();
         return Tables(m_account.Folder(), "calendar.db")(sql);
     }
-    // What another sender says of a meeting stands in that sender's mails alone.
-    const std::string m_isNotApart = " where instr(meetingid, char(31) || 'by ') = 0";
+    // What another sender says of a meeting stands in that sender's mails alone, and who is taken off its
+    // list nowhere.
+    const std::string m_isNotApart =
+        " where instr(meetingid, char(31) || 'by ') = 0 and instr(meetingid, char(31) || ' off') = 0";
     Rows Meeting() const {
         return Query("select meetingmethod, subject, flag from emailMeetingBean_t" + m_isNotApart);
     }
@@ -1658,6 +1660,39 @@ TEST_F(Meetings, WhatAnotherProgramCancelsForSomeGoesOnForTheOthers) {
     EXPECT_THAT(Meeting(), ElementsAre("CANCEL||1"));
     receive(8, "REQUEST", kTimes + dora);
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+}
+
+// Eve has got the invitation from Dora. Other programs cancel it for those who are taken off.
+TEST_F(Meetings, WhomThePersonTakesOffTheListStaysOffItWhenTheirYesComesLate) {
+    const std::string dora = "ATTENDEE:mailto:dora@example.org\n",
+                      product = "VERSION:2.0\r\nPRODID:" + std::string(kOwnProduct);
+    for (unsigned number = 0; const std::string id : {"here", "elsewhere"}) {
+        const auto say = [&](const std::string& from, const std::string& method, const std::string& lines) {
+            std::string ics = boost::replace_all_copy(Calendar(method, kTimes + lines, id), "Ann@", "me@");
+            if (from == "me" && id == "here")
+                boost::replace_all(ics, "VERSION:2.0", product);
+            Receive(++number, ics, from + "@example.org", from == "me" ? m_sent : m_inbox);
+        };
+        const auto accept = [&](const std::string& guest) {
+            say(guest, "REPLY", "ATTENDEE;PARTSTAT=ACCEPTED:mailto:" + guest + "@example.org\n");
+        };
+        const auto accepted = [&] {
+            return Query("select email from emailMeetingResponseBean_t where response = 'ACCEPTED' and "
+                         "meetingid = '" +
+                         id + "' order by 1");
+        };
+        say("me", "REQUEST", kCarl + dora);
+        if (id == "here")
+            say("me", "REQUEST", "SEQUENCE:1\n" + dora);
+        else
+            say("me", "CANCEL", kCarl);
+        accept("carl");
+        accept("eve");
+        EXPECT_THAT(accepted(), ElementsAre("eve@example.org")) << id;
+        say("me", "REQUEST", "SEQUENCE:2\n" + kCarl + dora);
+        accept("carl");
+        EXPECT_THAT(accepted(), Contains("carl@example.org")) << id;
+    }
 }
 
 // Who has answered may be read before the invitation, and so may for whom it is cancelled.

@@ -234,10 +234,10 @@ CEMailMeetingBean CMeetingIntake::MakeRow(const CMeetingWord& word, const CChang
 }
 
 // Anybody can name the person as the organizer, who then is whoever has sent the invitation. An answer may be
-// to a meeting that the person has made elsewhere, and needn't name the person.
+// to a meeting that the person has made elsewhere, and needn't name the person, unless somebody passes it on.
 std::string CMeetingIntake::FindOrganizer(const CMeetingWord& word) const {
     const std::string named = word.GetOrganizer();
-    if (named.empty() && word.IsAnswer() && !m_source.isOwn)
+    if (named.empty() && word.IsAnswer() && !m_source.isOwn && !m_source.isPassedOn)
         return m_ownAddress;
     if (named != m_ownAddress || m_source.isOwn || word.IsAnswer())
         return named;

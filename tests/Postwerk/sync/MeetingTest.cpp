@@ -934,6 +934,22 @@ TEST_F(Meetings, AFileThatTheOrganizerPassesOnMayBeAnybodys) {
     EXPECT_THAT(standing(), ElementsAre("Ann's classes|ann@example.org"));
 }
 
+// A new device reads the newest mail first.
+TEST_F(Meetings, AnAnswerThatIsPassedOnAndNamesNoOrganizerIsNoneToAMeetingOfThePersons) {
+    const std::string answer = Calendar(
+        "REPLY", kTimes + "SUMMARY:Accepted: Plan\nATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n");
+    const Json::object file{{"content-disposition", Json::object{{"filename", "answer.ics"}}}};
+    Store(m_inbox, {{.uid = 2,
+                     .subject = "Fwd: Accepted: Plan",
+                     .header = {{"from", Address("ann@example.org")}},
+                     .record = {{"body", Part("1", "text/calendar", file,
+                                              boost::replace_first_copy(
+                                                  answer, "ORGANIZER:mailto:Ann@example.org\r\n", ""))}}}});
+    Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe + kCarl));
+    EXPECT_THAT(Query("select organizer, subject, flag from emailMeetingBean_t"),
+                ElementsAre("ann@example.org|Plan|0"));
+}
+
 // What was sent from a phone may lie in no folder here. Every guest has the meeting's id.
 TEST_F(Meetings, OfThePersonsOwnThatOnlyAnswersTellOfNoGuestDisposes) {
     const auto from = [](const std::string& method, const std::string& organizer, const std::string& lines) {

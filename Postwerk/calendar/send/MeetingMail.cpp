@@ -52,6 +52,17 @@ std::string ShownOf(const CEMailMeetingInfo& meeting, const std::string& text) {
     return meeting.IsOwn() ? text : StringFormatUtils::Shorten(text, kLongest);
 }
 
+// An assistant may have moved the meeting since, or a stranger in the organizer's name. The organizer knows
+// it by what they have written themselves.
+std::string ToldByOrganizer(const CEMailMeetingInfo& meeting,
+                            const std::string& (CEMailMeetingInfo::*getText)() const) {
+    const auto manager = CMeetingManager::Of(meeting.GetContext());
+    const auto first = manager ? manager->GetMeeting(MeetingIds::UidOf(meeting.GetMeetingId())) : nullptr;
+    const bool isOrganizers = first && first->GetOrganizer() == meeting.GetOrganizer() &&
+                              first->GetInviter() == first->GetOrganizer();
+    return ShownOf(meeting, ((isOrganizers ? *first : meeting).*getText)());
+}
+
 struct attendees_t {
     std::string parameters;
     std::set<std::string> addresses;
@@ -73,8 +84,8 @@ CCalNode EventOf(const CEMailMeetingInfo& meeting, const attendees_t& attendees,
     event.AddProperty("ORGANIZER", "MAILTO:" + OnOneLine(meeting.GetOrganizer()));
     for (const std::string& address : attendees.addresses)
         event.AddProperty("ATTENDEE" + attendees.parameters, "MAILTO:" + OnOneLine(address));
-    event.AddProperty("SUMMARY", ShownOf(meeting, meeting.GetSubject()));
-    event.AddProperty("LOCATION", ShownOf(meeting, meeting.GetAddress()));
+    event.AddProperty("SUMMARY", ToldByOrganizer(meeting, &CEMailMeetingInfo::GetSubject));
+    event.AddProperty("LOCATION", ToldByOrganizer(meeting, &CEMailMeetingInfo::GetAddress));
     event.AddProperty("DESCRIPTION", "");
     event.AddProperty("DTSTART", TimeHelper::GetUtcString(start));
     event.AddProperty("DTEND", TimeHelper::GetUtcString(meeting.GetEndOf(start)));
@@ -139,7 +150,7 @@ draft_ptr NewMail(const CEMailMeetingInfo& meeting, const std::string& subject, 
     const std::string address = account->GetAccount(), name = account->GetNickName();
     const auto draft =
         EMailNS::CEMailDraftManager::Of(meeting.GetContext())->FakeDraft("qzt_" + UUIDHelper::RandomOne());
-    draft->SetSubject(subject + OnOneLine(ShownOf(meeting, meeting.GetSubject())));
+    draft->SetSubject(subject + OnOneLine(ToldByOrganizer(meeting, &CEMailMeetingInfo::GetSubject)));
     draft->SetBody(HtmlTextHelper::Escape(text), text);
     draft->SetSendingContent(draft->GetBody());
     draft->SetFrom(name.empty() ? address : name + "<" + address + ">");

@@ -3,6 +3,7 @@
 #include "Postwerk/calendar/page/EMailMeetingRender.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
@@ -155,6 +156,26 @@ TEST_F(Answer, RepeatsNoWordsThatTheCardHasNoRoomFor) {
     const std::string answer = imap.Admin({"fetch", "-u", "ann@example.org", "hdr.subject text.utf8", "all"});
     EXPECT_THAT(answer, testing::HasSubstr("=ACCEPTED"));
     EXPECT_THAT(answer, testing::Not(testing::HasSubstr("resign")));
+}
+
+// Ann's assistant has moved it, or a stranger has.
+TEST_F(Answer, IsInTheOrganizersWordsWhereAnotherHasWrittenSince) {
+    std::string moved = Invitation("ann@example.org");
+    boost::replace_first(moved, "Archer <ann@", "Archer <wim@");
+    boost::replace_first(moved, "<plan@", "<moved@");
+    boost::replace_first(moved, "SUMMARY:Plan", "SEQUENCE:1\r\nLOCATION:Out\r\nSUMMARY:I resign");
+    const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    imap.Save("bob@example.org", "INBOX", moved);
+    bob.Sync();
+    const std::string id = MeetingIds::BySender("plan", "wim@example.org");
+    const auto meetings = bob.Services().MeetingManager();
+    ASSERT_TRUE(WaitFor([&] { return meetings->GetMeeting(id) != nullptr; }));
+    meetings->ReplyMeeting(id, ical_response_accepted);
+    ASSERT_TRUE(WaitFor([&] { return !FlagsOnServer(imap, "ann@example.org", "INBOX").empty(); }));
+    EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "hdr.subject text.utf8", "all"}),
+                testing::AllOf(testing::HasSubstr("SUMMARY:Plan"), testing::HasSubstr("SEQUENCE:1"),
+                               testing::Not(testing::HasSubstr("resign"))));
 }
 
 // The organizer's program passes over an answer to what was changed since.

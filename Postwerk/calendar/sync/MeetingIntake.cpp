@@ -373,6 +373,14 @@ std::partial_ordering CMeetingIntake::Weigh(const CMeetingWord& word) const {
     const CEMailMeetingBean& stored = *m_meeting.GetBean();
     const speaker_t now = m_speakers.OfText(word.GetOrganizer(), stored),
                     before = m_speakers.OfStored(stored);
+    // Anybody on a mailing list could move or cancel a friend's meeting that has come by the list.
+    const auto authorOf = [&](int mailId) {
+        const std::string author = m_source.authorOf(mailId);
+        return author == stored.organizer ? "" : author;
+    };
+    if (now.standing == standing_t::Deputy && now.address == before.address &&
+        authorOf(m_source.mailId) != authorOf(stored.emailrecordid))
+        return std::partial_ordering::unordered;
     bool areBothFollowed = false;
     if (now.standing == standing_t::Deputy && before.standing == standing_t::Organizer)
         areBothFollowed =

@@ -49,6 +49,8 @@ struct calendar_source_t {
     EMailNS::CalendarContext context;
     // The address in lower case, or kNoAddress; nothing when the mail is not stored.
     std::function<std::optional<std::string>(int mailId)> senderOf;
+    // To whom its answers go, where that is another: a list may put its own address in the sender's place.
+    std::function<std::string(int mailId)> authorOf;
     // Whether the mail lies only where other users of the server can put any, too.
     std::function<bool(int mailId)> liesWithOthers;
     // Whether a mail of the sender's on the meeting came at that time, and isn't junk.

@@ -836,6 +836,25 @@ TEST_F(Meetings, WhatAServiceRepeatsFromAnotherAddressIsOneMeeting) {
     EXPECT_THAT(Sql("select distinct meetingid from emailAttachmentPartBean_t"), testing::SizeIs(2));
 }
 
+// It puts its address in the place of each member's, and theirs where the answers go.
+TEST_F(Meetings, WhatCameByAMailingListIsNotChangedByAnotherMember) {
+    const auto receive = [&](unsigned number, const std::string& method, const std::string& subject,
+                             const std::string& member) {
+        Store(
+            m_inbox,
+            {{.uid = number,
+              .header = {{"from", Address("club@lists.example")}, {"replyto", Json::array{Address(member)}}},
+              .record = {{"body", Part("1", "text/calendar", {},
+                                       Calendar(method, kTimes + "SUMMARY:" + subject + "\n" + kMe))}}}});
+    };
+    receive(1, "REQUEST", "Dinner", "ann@example.org");
+    receive(2, "REQUEST", "Harbour", "eve@evil.example");
+    receive(3, "CANCEL", "Harbour", "eve@evil.example");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Dinner|0"));
+    receive(4, "REQUEST", "Late dinner", "ann@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Late dinner|0"));
+}
+
 // As of a ticket whose text somebody has got hold of before it came.
 TEST_F(Meetings, WhatTwoHaveSentStandsWhenTheFirstIsFiledAsJunk) {
     const int junk = m_account.AddFolder("Junk", folder_junk);

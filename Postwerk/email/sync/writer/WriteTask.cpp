@@ -224,6 +224,15 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         const auto mail = m_database->GetEMailContent(id);
         return mail.IsValid() ? std::optional(SenderOf(*mail.GetBean())) : std::nullopt;
     };
+    const auto authorOf = [this](int id) -> std::string {
+        const auto mail = m_database->GetEMailContent(id);
+        if (!mail.IsValid())
+            return "";
+        const EMailAddressMetaInfoList answered(mail->m_replyTo);
+        const std::string author =
+            answered.GetList().empty() ? "" : AsciiText::Lower(answered.GetList().front()->GetEMail());
+        return author == SenderOf(*mail.GetBean()) ? "" : author;
+    };
     const auto liesWithOthers = [this](int id) {
         auto mail = m_database->GetEMailContent(id);
         return mail.IsValid() && LiesOnlyWithOthers(*m_database, *mail.GetBean());
@@ -234,8 +243,8 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
                    KindsOfFolders(*m_database, *mail.GetBean()) != std::set<int>{folder_junk};
         });
     };
-    calendar_source_t source{mailId,  std::nullopt, mailId == 0,    false,
-                             context, senderOf,     liesWithOthers, hasWritten};
+    calendar_source_t source{mailId,   std::nullopt, mailId == 0,    false,     context,
+                             senderOf, authorOf,     liesWithOthers, hasWritten};
     // An appointment of the person's own needs no mail, and is stored even where those can't be read.
     if (const auto mail = mailId ? m_database->GetEMailContent(mailId) : BeanPointerT<CEMailContentBean>();
         mail.IsValid()) {

@@ -130,6 +130,12 @@ void CMeetingManagerImpl::UpdateIfExists(const ids_t& ids) {
         UI::NotifyEventChange(GetContext(), id);
 }
 
+void CMeetingManagerImpl::UpdateMembersIfExists(const ids_t& ids) {
+    CMeetingManager::UpdateMembersIfExists(ids);
+    for (const std::string& id : ids)
+        UI::NotifyEventChange(GetContext(), id);
+}
+
 void CMeetingManagerImpl::RemoveFromCache(const ids_t& ids) {
     CMeetingManager::RemoveFromCache(ids);
     for (const std::string& id : ids)

@@ -18,6 +18,7 @@ public:
 
     // An entry's window follows it.
     void UpdateIfExists(const ids_t& ids) override;
+    void UpdateMembersIfExists(const ids_t& ids) override;
     void RemoveFromCache(const ids_t& ids) override;
 
 private:

@@ -1,4 +1,5 @@
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/calendar/ui/EventForm.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/desktop/hotkey/FormHotkeyActions.h"
 #include "Postwerk/desktop/hotkey/HotKeyMapping.h"
@@ -422,6 +423,17 @@ TEST_F(Windows, ASimpleWindowIsKnownByItsId) {
     Settle();
     PopupChromeForm(account.Context(), 7, page, L"");
     EXPECT_STREQ(WaitForWindow("simple_chrome_form")->GetTitle(), L"Zorvan");
+}
+
+// Where the invitation's mail is gone, nothing else tells it.
+TEST_F(Windows, TheWindowOfAMeetingShowsTheAnswerThatWasGivenThere) {
+    AddMeeting("planning");
+    UI::PopupEventForm(account.Context(), "planning", L"Planning");
+    const PageProbe page(WaitForWindow("simple_chrome_form")->FindControl("email_content"));
+    constexpr char kGiven[] = "$$('.buttons button').map(button => button.ariaPressed)";
+    ASSERT_TRUE(page.Becomes(kGiven, "false,false,false"));
+    page.Click("$('.buttons button')");
+    EXPECT_TRUE(page.Becomes(kGiven, "true,false,false"));
 }
 
 TEST_F(Windows, AttachmentsComeInPagesOfThirty) {

@@ -68,6 +68,35 @@ TEST_F(BrowserTest, ReportsTheDeathOfAPageAndOpensTheNext) {
     EXPECT_THAT(document->failed, ElementsAre("fs://res/page.html"));
 }
 
+// Delete threw the conversation away that somebody was answering.
+TEST_F(BrowserTest, RunsNoCommandForWhoeverTypesOnWhereThePageHasEnded) {
+    const auto deleted = std::make_shared<int>(); // hot keys stay for the whole program
+    Services().GetHotKeyService()->RegisterForWindow(
+        "Del", "test", new FunctionKey([=](ZQ::UI::INativeWindow*) { ++*deleted; }));
+    Open("<title>-</title><input id='field' oninput='document.title = this.value'>");
+    window["view"]->SetFocus();
+    view->CallJS("document.getElementById('field').focus(); callNative('typing')");
+    ASSERT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    Type(L"x");
+    ASSERT_TRUE(WaitForTitle(L"x"));
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGKILL);
+    const auto pressDelete = [] {
+        PressKey(ZQ::Types::KeyDelete);
+        WaitFor([] { return false; }, 300); // or it would pass for a second press of the one before
+    };
+    ASSERT_TRUE(WaitFor([&] {
+        PressKey(ZQ::Types::KeyDelete);
+        return !document->failed.empty();
+    }));
+    pressDelete();
+    pressDelete();
+    EXPECT_EQ(*deleted, 0);
+    Click(window["view"]);
+    pressDelete();
+    EXPECT_EQ(*deleted, 1);
+}
+
 // People type on in a search field, or in a window of its own, while a page that hung is loaded again.
 TEST(BrowserPlace, APageInANewProcessTakesNobodysKeyboard) {
     for (const bool isElsewhere : {false, true}) {

@@ -94,6 +94,7 @@ BrowserPage::BrowserPage(QWebEngineProfile* profile, const BrowserClient& client
     connect(this, &QWebEnginePage::newWindowRequested, this, [this](QWebEngineNewWindowRequest& request) {
         Later([this, url = request.requestedUrl()] { OnPopup(url); });
     });
+    connect(this, &QWebEnginePage::renderProcessTerminated, this, [this] { m_wasWrittenIn = m_lost(); });
     connect(this, &QWebEnginePage::renderProcessTerminated, this, &BrowserPage::OnRendererEnded,
             Qt::QueuedConnection);
     m_patience.callOnTimeout(this, &BrowserPage::OnRendererSilent);
@@ -266,7 +267,6 @@ bool BrowserPage::CameWithoutScripts() {
 
 void BrowserPage::OnRendererEnded() {
     m_newRenderer = true;
-    m_wasWrittenIn = m_lost();
     // We have ended it, or it was the former page's. In the first case the new one may have come at the last
     // moment, and has gone with it.
     const bool isOurs = std::exchange(m_endingRenderer, false);

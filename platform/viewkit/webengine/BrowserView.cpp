@@ -125,7 +125,8 @@ void BrowserView::OpenUrl(const QString& url) {
 // A view that passes for a window has none around it.
 void BrowserView::LoadQuietly(const QUrl& url) {
     const Qt::WindowFlags flags = windowFlags();
-    const bool hadKeyboard = !window()->focusWidget(); // it went with the former page
+    const QWidget* const keyboard = window()->focusWidget();
+    const bool hadKeyboard = !keyboard || keyboard == this; // it went with the former page
     overrideWindowFlags(flags | Qt::Window);
     load(url);
     overrideWindowFlags(flags);

@@ -18,6 +18,23 @@ bool ChangesPage(const QEvent& event) {
            event.type() == QEvent::MouseButtonPress || event.type() == QEvent::Drop;
 }
 
+// The person turns to the page, away from it, or to something else there.
+bool IsTurn(const QEvent& event) {
+    switch (event.type()) {
+    case QEvent::MouseButtonPress:
+        return true;
+    case QEvent::KeyPress: {
+        const int key = static_cast<const QKeyEvent&>(event).key();
+        return key == Qt::Key_Tab || key == Qt::Key_Backtab || key == Qt::Key_Escape;
+    }
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+        return static_cast<const QFocusEvent&>(event).reason() <= Qt::BacktabFocusReason; // by mouse or key
+    default:
+        return false;
+    }
+}
+
 } // namespace
 
 KeyOrder::KeyOrder(QWidget& view) : m_view(view) {
@@ -76,24 +93,31 @@ bool KeyOrder::OnPageLost() {
 
 bool KeyOrder::IsLostLetter(const QEvent& event) {
     const QWidget* const keyboard = m_view.focusProxy();
-    if (event.type() == QEvent::KeyPress && !IsMark(event))
-        m_isWriting = keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
-    const auto isByPerson = [&] { // by mouse or key
-        return static_cast<const QFocusEvent&>(event).reason() <= Qt::BacktabFocusReason;
-    };
-    if (event.type() == QEvent::FocusOut && isByPerson())
+    const bool isKey = event.type() == QEvent::KeyPress && !IsMark(event), isTurn = IsTurn(event);
+    if (isKey)
+        m_isWriting = keyboard && keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
+    else if (event.type() == QEvent::FocusOut && isTurn)
         m_isWriting = false;
-    const bool isTurnedTo =
-        event.type() == QEvent::MouseButtonPress || (event.type() == QEvent::FocusIn && isByPerson());
-    if (isTurnedTo || m_isWriting)
+    if (isTurn || m_isWriting)
         m_hasLostField = false;
-    return m_hasLostField && event.type() == QEvent::KeyPress && !IsMark(event);
+    return m_hasLostField && isKey;
+}
+
+bool KeyOrder::KeepKeyboard(const QEvent& event) {
+    if (event.type() == QEvent::ChildRemoved && !m_view.window()->focusWidget())
+        m_view.setFocus(); // or the window would take the next keys for commands
+    const bool isLost = IsLostLetter(event);
+    if (!m_hasLostField)
+        m_view.clearFocus();
+    return isLost;
 }
 
 // The keys go to an inner widget, which the engine replaces now and then.
 bool KeyOrder::eventFilter(QObject* watched, QEvent* event) {
     if (watched == &m_view && event->type() == QEvent::ChildAdded)
         static_cast<QChildEvent*>(event)->child()->installEventFilter(this);
+    if (watched == &m_view && m_hasLostField && !m_view.focusProxy())
+        return KeepKeyboard(*event);
     if (watched != m_view.focusProxy())
         return false;
     if (event->type() == QEvent::ShortcutOverride)

@@ -32,6 +32,7 @@ protected:
 private:
     bool Announce(QEvent& event);
     bool IsLostLetter(const QEvent& event);
+    bool KeepKeyboard(const QEvent& event); // between the lost page and the next
 
     QWidget& m_view;
     bool m_holding = false;

@@ -4,6 +4,8 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <cstdlib>
+#include <filesystem>
 
 using namespace ZQ::Testing;
 using namespace ZQ::UI;
@@ -157,4 +159,44 @@ TEST(FilePanel, SavesUnderTheEndingOfTheOnlyFileType) {
     PressKey(ZQ::Types::KeyReturn);
     ASSERT_TRUE(WaitFor([&] { return log->answers == 1; }));
     EXPECT_THAT(log->paths, ElementsAre(testing::EndsWith(L"/Save As.eml")));
+}
+
+// The next start of the desktop would run a launcher that was saved among the pictures.
+TEST(FilePanel, AsksBeforeALinkLeadsToAHiddenFolder) {
+    namespace fs = std::filesystem;
+    const fs::path home = std::getenv("HOME"), disk = fs::current_path() / "disk";
+    for (const fs::path& folder : {home / ".config/autostart", home / "Holiday", disk})
+        fs::create_directories(folder);
+    const auto link = [&](const char* name, const fs::path& goal) {
+        fs::remove(home / name);
+        fs::create_directory_symlink(goal, home / name);
+        return home / name;
+    };
+    const fs::path photos = link("Photos", ".config/autostart");
+    const std::pair<fs::path, bool> cases[] = {
+        {photos, true},
+        {home / ".config/autostart", false},
+        {home / "Holiday", false},
+        {link("Other disk", disk), false},
+        {link("Here", "Holiday"), false},
+    };
+    const auto ask = [](const fs::path& folder, bool isFile) {
+        const CMiniComPointerT<FileLog> log = new FileLog;
+        AnswerFilePanel({(isFile ? folder / "a.jpg" : folder).wstring()});
+        if (isFile)
+            Services().GetDialogService()->SaveFile(nullptr, log.Get(), L"", L"a.jpg", L"", L"", L"");
+        else
+            Services().GetDialogService()->SelectFolder(nullptr, L"", log.Get());
+        return log->chosen;
+    };
+    for (const bool isFile : {false, true})
+        for (const auto& [folder, asks] : cases) {
+            TakeMessages();
+            if (asks)
+                AnswerMessageBox(AnswerCancel);
+            EXPECT_EQ(ask(folder, isFile), !asks) << folder;
+            EXPECT_EQ(TakeMessages().size(), asks) << folder;
+        }
+    AnswerMessageBox(AnswerOK);
+    EXPECT_TRUE(ask(photos, false));
 }

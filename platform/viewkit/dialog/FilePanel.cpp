@@ -1,5 +1,6 @@
 #include "platform/viewkit/dialog/FilePanel.h"
 
+#include "platform/viewkit/Application.h"
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/dialog/Answers.h"
 #include "platform/viewkit/layout/LayoutFile.h"
@@ -128,6 +129,33 @@ void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
     }
 }
 
+bool IsHiddenIn(const QString& home, const QString& folder) {
+    return folder.startsWith(home + '/') && folder.indexOf("/.", home.size()) >= 0;
+}
+
+// Desktops and shells run what lies in some hidden folders. A link there may be called "Photos", and have
+// come with a stranger's archive.
+bool MaySaveTo(const QString& folder) {
+    const QString real = QFileInfo(folder).canonicalFilePath();
+    if (!IsHiddenIn(QDir::home().canonicalPath(), real) || IsHiddenIn(QDir::homePath(), folder))
+        return true;
+    const QString question = TextOfId("%1 leads to the hidden folder %2, where files may start by "
+                                      "themselves. Do you want to save there?")
+                                 .arg(QFileInfo(folder).fileName(), real);
+    return ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->MessageBox(
+               nullptr, question.toStdWString().c_str(), L"", ZQ::UI::ButtonsOKCancel, 0, 0, 0) ==
+           ZQ::UI::AnswerOK;
+}
+
+void ReportIfMeant(FilePanel kind, ZQ::UI::INativeFileDialogCallback& callback,
+                   const std::vector<std::wstring>& paths) {
+    const QString path = paths.empty() ? QString() : QString::fromStdWString(paths.front());
+    const bool isSaved = kind == FilePanel::Save || kind == FilePanel::Folder;
+    const bool isMeant =
+        path.isEmpty() || !isSaved || MaySaveTo(kind == FilePanel::Folder ? path : QFileInfo(path).path());
+    Report(callback, isMeant ? paths : std::vector<std::wstring>());
+}
+
 } // namespace
 
 void ShowFilePanel(FilePanel kind, QWidget* owner, const FilePanelTexts& texts,
@@ -136,7 +164,7 @@ void ShowFilePanel(FilePanel kind, QWidget* owner, const FilePanelTexts& texts,
     if (!held)
         return;
     if (const auto answer = Answers::NextFilePanel())
-        return Report(*held, *answer);
+        return ReportIfMeant(kind, *held, *answer);
 
     static QString lastFolder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     // Qt would take a folder that isn't there for the name of a file.
@@ -145,14 +173,14 @@ void ShowFilePanel(FilePanel kind, QWidget* owner, const FilePanelTexts& texts,
         new QFileDialog(owner, TitleOf(kind, texts), QFileInfo::exists(wanted) ? wanted : QDir::homePath());
     Prepare(*panel, kind, texts);
     panel->setAttribute(Qt::WA_DeleteOnClose);
-    QObject::connect(panel, &QDialog::finished, [panel, held](int result) {
+    QObject::connect(panel, &QDialog::finished, [kind, panel, held](int result) {
         std::vector<std::wstring> paths;
         if (result == QDialog::Accepted) {
             lastFolder = panel->directory().path();
             for (const QString& path : panel->selectedFiles())
                 paths.push_back(path.toStdWString());
         }
-        Report(*held, paths);
+        ReportIfMeant(kind, *held, paths);
     });
     panel->open();
 }

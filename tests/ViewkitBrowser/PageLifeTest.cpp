@@ -79,13 +79,13 @@ TEST_F(BrowserTest, RunsNoCommandForWhoeverTypesOnWhereThePageHasEnded) {
     ASSERT_TRUE(WaitFor([&] { return !calls.empty(); }));
     Type(L"x");
     ASSERT_TRUE(WaitForTitle(L"x"));
-    for (const pid_t renderer : OwnRenderers())
-        kill(renderer, SIGKILL);
     const auto pressDelete = [] {
         PressKey(ZQ::Types::KeyDelete);
         WaitFor([] { return false; }, 300); // or it would pass for a second press of the one before
     };
-    ASSERT_TRUE(WaitFor([&] {
+    ASSERT_TRUE(WaitFor([&] { // it is loaded once more
+        for (const pid_t renderer : OwnRenderers())
+            kill(renderer, SIGKILL);
         PressKey(ZQ::Types::KeyDelete);
         return !document->failed.empty();
     }));

@@ -153,6 +153,7 @@ void BrowserPage::Begin(Request request) {
     ++m_loadCount;
     m_showsPictures = false;
     m_wasWrittenIn = false;
+    m_isSecondTry = false;
     m_drawing.clear();
     m_drawingWatch.End();
     m_formerUrl = std::exchange(m_request, std::move(request)).url;
@@ -282,6 +283,9 @@ void BrowserPage::OnRendererEnded() {
         // What a text has become, only a program knows that listens.
         isWanted = m_loading || !m_request.isText || !m_client.documentCallback;
     }
+    // Who was writing there goes on, unless it ends time and again.
+    const bool isAnswered = m_wasWrittenIn && IsOwnPage(m_request.url) && !m_request.isText;
+    isWanted |= isAnswered && !std::exchange(m_isSecondTry, true);
     m_patience.stop();
     m_ownPageStands = false;
     ++m_loadCount;

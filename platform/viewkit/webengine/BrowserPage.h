@@ -93,6 +93,7 @@ private:
     std::function<void()> m_arrived, m_markWanted;
     std::function<bool()> m_lost;
     bool m_wasWrittenIn = false; // before it ended
+    bool m_isSecondTry = false;
     int m_loadCount = 0;
     std::pair<int, int> m_watchedKeys; // load and mark
     bool m_loading = false;

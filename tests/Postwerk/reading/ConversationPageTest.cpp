@@ -1323,18 +1323,20 @@ TEST_F(ConversationPage, OpensTheNextConversationAfterItsRendererHasDied) {
 }
 
 // The keys of whoever typed on were taken for commands, and Delete threw the conversation away.
-TEST_F(ConversationPage, AReplyGoesOnWhereThePageHasDiedOfAMail) {
+TEST_F(ConversationPage, AReplyGoesOnWhereThePageHasDied) {
     const Pane pane(account.Context());
-    pane.ShowMail(Add(Html("<p style=\"color:red\">first</p>")));
-    pane.page.Click("$('textarea')");
-    Type(L"so fa");
-    pane.page.Eval("new Promise(done => setTimeout(done, 500))"); // until it is kept
-    for (const pid_t renderer : OwnRenderers())
-        kill(renderer, SIGKILL);
-    ASSERT_TRUE(pane.page.Becomes("callNative.heldUpBy.length", "1"));
-    ASSERT_TRUE(pane.page.Becomes("document.activeElement === $('textarea')"));
-    Type(L"r");
-    EXPECT_TRUE(pane.page.Becomes("$('textarea').value", "so far"));
+    for (const std::string& text : {Html("<p style=\"color:red\">of a mail</p>"), std::string("of itself")}) {
+        pane.ShowMail(Add(text));
+        pane.page.Click("$('textarea')");
+        Type(L"so fa");
+        pane.page.Eval("window.isFormer = new Promise(done => setTimeout(done, 500))"); // until it is kept
+        for (const pid_t renderer : OwnRenderers())
+            kill(renderer, SIGKILL);
+        ASSERT_TRUE(pane.page.Becomes("!window.isFormer && document.activeElement === $('textarea')"))
+            << text;
+        Type(L"r");
+        EXPECT_TRUE(pane.page.Becomes("$('textarea').value", "so far")) << text;
+    }
 }
 
 TEST_F(ConversationPage, IsReplacedByTheReportWhichCountsAndOpensCorrespondents) {

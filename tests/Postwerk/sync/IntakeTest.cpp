@@ -378,6 +378,13 @@ TEST_F(Intake, NoMailMakesOneOfAllConversationsWhoseFirstMailsAreMissing) {
     EXPECT_THAT(Conversations(), ElementsAre("party", "plan stranger", "trip"));
 }
 
+TEST_F(Intake, NoTwoMailsOfOneIdMakeOneOfTheConversationsThatTheyName) {
+    constexpr unsigned kSameSecond = 100'000;
+    Store(m_inbox, {{1, "plan", 1}, {2, "party", 1}});
+    Store(m_inbox, {{3, "stranger", 1, {"plan"}}, {3 + kSameSecond, "stranger", 1, {"party"}}});
+    EXPECT_THAT(Conversations(), ElementsAre("party", "plan stranger stranger"));
+}
+
 // A new device reads the folders in any order, and an answer mostly before what it answers.
 TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
     static const std::string kOwnName = "its own name";
@@ -385,6 +392,7 @@ TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
         std::string name; // in the order of their dates
         std::vector<std::string> references = {};
         std::string subject = kOwnName;
+        bool isAtOnce = false; // in the same second as the one before
     };
     const std::tuple<const char*, std::vector<told_t>, std::size_t> cases[] = {
         {"all ancestors are named", {{"a"}, {"b", {"a"}}, {"c", {"a", "b"}}, {"d", {"a", "b", "c"}}}, 1},
@@ -413,6 +421,9 @@ TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
         {"which is answered later", {{"a"}, {"b"}, {"a", {"b"}}, {"c", {"a"}}}, 2},
         {"or of an answer", {{"a"}, {"b", {"a"}}, {"b"}, {"c", {"b"}}}, 1},
         {"or missing, and answered again", {{"a"}, {"c", {"b"}}, {"b", {"a"}}, {"d", {"b"}}}, 2},
+        {"a mail, its copy and a machine's answer come in the same second",
+         {{"a"}, {"b", {"a"}}, {"b", {"a"}, kOwnName, true}, {"c", {"b"}, kOwnName, true}},
+         1},
         {"a mail comes after its answers", {{"c", {"b"}}, {"d", {"b"}}, {"b"}}, 1},
         {"which name all ancestors", {{"a"}, {"c", {"a", "b"}}, {"d", {"a", "b", "c"}}, {"b", {"a"}}}, 1},
         {"or only the mail that they answer",
@@ -441,6 +452,7 @@ TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
          2},
         {"no conversation has any", {{"a", {}, ""}, {"c", {"b"}, "Re:"}, {"b", {"a"}, "Re:"}}, 2},
     };
+    constexpr unsigned kSameSecond = 100'000;
     const int team = AddFolderOfOthers("Team");
     unsigned uid = 0;
     for (const auto& [what, mails, count] : cases) {
@@ -452,10 +464,13 @@ TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
                 std::string read;
                 std::vector<Mail> batch;
                 for (const std::size_t index : order) {
-                    auto [name, references, subject] = mails[index];
+                    auto [name, references, subject, isAtOnce] = mails[index];
                     for (std::string& reference : references)
                         reference.insert(0, run);
-                    batch.push_back({uid + static_cast<unsigned>(index), run + name, 1, references});
+                    unsigned place = uid + static_cast<unsigned>(index);
+                    for (std::size_t i = index; mails[i].isAtOnce; --i)
+                        place += kSameSecond - 1;
+                    batch.push_back({place, run + name, 1, references});
                     if (subject != kOwnName)
                         batch.back().header = {{"subject", subject}};
                     read += " " + name;

@@ -162,11 +162,11 @@ CConversationIntake::FindOwned(const std::vector<std::string>& references, unsig
     for (const std::string& reference : references) {
         if (reference.empty())
             continue;
-        if (const int owner = FindTied(side, reference, date))
+        if (const int owner = FindTied(side, reference, references.back(), date))
             owned.emplace_back(reference, owner);
         else
             unowned.insert(side + reference);
-        if (const int owner = m_hasOthers ? FindTied(otherSide, reference, date) : 0)
+        if (const int owner = m_hasOthers ? FindTied(otherSide, reference, references.back(), date) : 0)
             beyond.emplace_back(reference, owner);
     }
     if (m_isOfOthers)
@@ -254,8 +254,9 @@ int CConversationIntake::FindOwner(const std::string& reference) {
     return owner->second;
 }
 
-// The conversation that the message id ties a mail of this date to.
-int CConversationIntake::FindTied(const std::string& side, const std::string& reference, unsigned date) {
+// The conversation that the message id ties a mail of this id and date to.
+int CConversationIntake::FindTied(const std::string& side, const std::string& reference,
+                                  const std::string& ownId, unsigned date) {
     const int owner = FindOwner(side + reference);
     if (owner == 0)
         return 0;
@@ -274,7 +275,8 @@ int CConversationIntake::FindTied(const std::string& side, const std::string& re
         }
         mail.isAnswer = false;
     }
-    mail.date = std::min(mail.date, date);
+    if (reference != ownId) // an answer shows that it is older
+        mail.date = std::min(mail.date, date);
     return owner;
 }
 

@@ -64,7 +64,8 @@ private:
     void LeadTo(int groupId, const std::set<std::string>& references);
     std::string GetSide() const; // stands before the message ids that this mail knows
     int FindOwner(const std::string& reference);
-    int FindTied(const std::string& side, const std::string& reference, unsigned date);
+    int FindTied(const std::string& side, const std::string& reference, const std::string& ownId,
+                 unsigned date);
     CConversationTies& TiesOf(int groupId);
     std::set<int> FindJoined(const std::string& ownId, const std::vector<owned_t>& owned);
     void ChooseSide(const std::vector<std::string>& references, unsigned date,

@@ -12,12 +12,12 @@ const CConversationTies::missing_t* CConversationTies::FindMissing(const std::st
     return found == missing.end() ? nullptr : &*found;
 }
 
-// Whether a mail with this id and date came after one that names it, or that has its id.
+// Whether a mail with this id and date came after one that names it, or no earlier than another of its id.
 bool CConversationTies::IsLate(const std::string& id, unsigned date) const {
     if (const missing_t* const shared = FindMissing(id))
         return shared->date < date;
     const auto known = stored.find(id);
-    return known != stored.end() && known->second.date < date;
+    return known != stored.end() && known->second.date <= date;
 }
 
 void CConversationTies::Add(const std::string& id, const std::vector<std::string>& references, mail_t mail,

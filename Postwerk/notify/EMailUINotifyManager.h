@@ -34,6 +34,7 @@ public:
     }
 
     NOTIFY_ITEM(onAccountLineChanged, void()); // see CEMailNetworkSolution::GetLine
+    NOTIFY_ITEM(onReceiveMail, void());        // the person has asked for it
     NOTIFY_ITEM(onAttachmentDownloaded, void(int mailId, const std::string& partId));
     NOTIFY_ITEM(onAttachmentRequestPushed, void(int mailId, const std::string& partId));
     NOTIFY_ITEM(onEMailSystemFolderChanged, void());

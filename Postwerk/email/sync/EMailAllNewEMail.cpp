@@ -8,6 +8,7 @@
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 
 namespace Varnu::PluginNS {
 
@@ -24,6 +25,7 @@ void CEMailAllNewEMail::GetAllNewEMails() {
                                                     : syncs->ReSyncFolder(id);
     }
     syncs->SyncAllFolders();
+    context->UINotifyManager()->onReceiveMail.Fire();
 }
 
 } // namespace Varnu::PluginNS

@@ -21,6 +21,7 @@
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
+#include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
@@ -275,7 +276,8 @@ TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
                                  HasSubstr(LangUtils::GetMText("The mail server can't be reached."))));
     EXPECT_EQ(bar.Text(), TextWith("Not sent: %1%", L"Yes, I'll come")); // the reason is told once
     smtp.Start();
-    Services().EMailSendLoop()->SendWaiting();
+    CEMailAllNewEMail::GetAllNewEMails(); // who sees it waiting presses "Receive mail"
+    EXPECT_TRUE(Services().EMailSendLoop()->IsSending(draft->GetEMailId()));
     WaitForMail("bob@example.org");
     EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
 }

@@ -64,6 +64,7 @@ public:
     void Stop() override {
         m_stopped = true;
         m_lineChanged = {};
+        m_receiveMail = {};
         m_retry.StopDelayPost();
     }
 
@@ -211,7 +212,7 @@ private:
     std::deque<operation_ptr> m_queue; // the first is under way
     boost::shared_ptr<CSendJournal> m_journal;
     CDelayPostProxy m_retry;
-    UI::CTypedNotifyWrapper m_lineChanged;
+    UI::CTypedNotifyWrapper m_lineChanged, m_receiveMail;
     int m_retryDelay = kFirstRetryDelay;
     int m_usedSignIn = 0;     // for what is under way
     bool m_isRefused = false; // likewise
@@ -245,7 +246,8 @@ void CEMailSendLoop::Resume() {
         if (!std::ranges::count(unsent, id))
             unsent.push_back(id);
     // The next attempt may be a quarter of an hour away.
-    if (const auto signals = GetContext()->UINotifyManager())
+    if (const auto signals = GetContext()->UINotifyManager()) {
+        m_receiveMail = signals->onReceiveMail.Add([this] { SendWaiting(); });
         m_lineChanged = signals->onAccountLineChanged.Add([this] {
             const auto network = GetContext()->NetworkSolution();
             if (!network || network->GetLine().state != account_line_t::SignedIn)
@@ -255,6 +257,7 @@ void CEMailSendLoop::Resume() {
             __ForgetPause(); // the other server may take a moment longer
             SendWaiting();
         });
+    }
     __TakeUp(unsent);
 }
 

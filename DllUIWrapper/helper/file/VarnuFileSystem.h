@@ -20,6 +20,7 @@ public:
     bool Add(const std::string& name, const std::string& metaName, const void* data, int length) {
         return m_package.Replace(name, metaName, data, length);
     }
+    bool Delete(const std::string& name) { return m_package.Delete(name); }
     // T is std::string or std::vector<unsigned char>.
     template <class T>
     bool Load(const std::string& name, std::string& metaName, T& content) {

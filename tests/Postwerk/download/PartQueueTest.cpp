@@ -1,4 +1,5 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
 #include "tests/Postwerk/download/Downloads.h"
@@ -69,6 +70,33 @@ TEST(PartQueue, ARepeatedRequestDropsNoOther) {
     queue->PriorityPush(id, "16", 1);
     ASSERT_TRUE(arrivals.WaitFor(15));
     EXPECT_EQ(std::set(arrivals.parts.begin(), arrivals.parts.end()).size(), 15);
+}
+
+// Who has got it can send it back with other files. On a second computer, that may be read first.
+TEST(PartQueue, AFileThatThePersonHasSentComesFromSentAlone) {
+    const auto mail = [](const std::string& terms) {
+        return "X-Zorvan-Guid: offer\r\n" + MailWith("offer", {{"terms.txt", terms}, {"more.txt", terms}});
+    };
+    SyncedAccount me(SharedServer(), "sender@example.org", {mail("forged")});
+    const int id = me.MailId("offer");
+    const auto read = [&](const char* part) {
+        std::string name;
+        boost::shared_ptr<std::string> bytes;
+        const auto path = MailOf(me, id)->GetEMailPartById(part)->GetLocalPath();
+        me.Services().EMailAttachmentSystemManager()->Get(path, name, bytes);
+        return bytes ? *bytes : "";
+    };
+    const Arrivals arrivals(me);
+    me.Services().EMailPartRequestQueue()->Push(id, "2");
+    ASSERT_TRUE(arrivals.WaitFor(1));
+    ASSERT_EQ(read("2"), "forged");
+
+    SharedServer().Save("sender@example.org", "Sent", mail("as it was sent"));
+    me.Services().EMailPartRequestQueue()->Push(id, "3"); // may be on its way
+    me.Sync("Sent");
+    EXPECT_EQ(me.MailId("offer", "Sent"), id);
+    for (const char* part : {"2", "3"})
+        EXPECT_TRUE(WaitFor([&] { return read(part) == "as it was sent"; })) << part;
 }
 
 TEST(PartQueue, AFailureIsShownStoresNothingAndHoldsUpNoOther) {

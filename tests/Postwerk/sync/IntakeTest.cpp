@@ -837,7 +837,7 @@ TEST_F(Intake, WhatThePersonHasSentIsTakenFromSentAlone) {
         {"offer", "robin@example.org", false, 1},
         {"deal", "robin@example.org", false, 2},
         {"offer", "robin@evil.example", false, 2},
-        {"offer", "robin@example.org", true, 2}};
+        {"offer", "robin@example.org", true, 1}};
     unsigned uid = 0;
     for (const auto& [subject, to, hasFile, count] : cases) {
         SCOPED_TRACE(std::string(subject) + to);

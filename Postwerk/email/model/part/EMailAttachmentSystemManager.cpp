@@ -60,6 +60,10 @@ bool IEMailAttachmentSystemManager::Save(const std::string& key, const std::stri
     return m_packages->ShardOf(key).Save(key, FileActionUtils::GetSafeFileName(name), bytes);
 }
 
+bool IEMailAttachmentSystemManager::Delete(const std::string& key) {
+    return m_packages->ShardOf(key).Delete(key);
+}
+
 bool IEMailAttachmentSystemManager::IsExists(const std::string& key) {
     return m_packages->ShardOf(key).IsExists(key);
 }

@@ -30,6 +30,7 @@ public:
                    const boost::function<void(bool saved)>& done);
     bool Get(const std::string& key, std::string& name, bytes_t& bytes);
     bool Save(const std::string& key, const std::string& name, const std::string& bytes);
+    bool Delete(const std::string& key); // false when there was none
     bool IsExists(const std::string& key);
 
 private:

@@ -17,6 +17,7 @@ public:
 
     boost::shared_ptr<std::string> Get(const std::string& key, std::string& name); // null when it is missing
     bool Save(const std::string& key, const std::string& name, const std::string& bytes);
+    bool Delete(const std::string& key) { return __Package().Delete(key); }
     bool IsExists(const std::string& key) { return __Package().IsExists(key); }
 
 private:

@@ -8,6 +8,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/MeetingSummary.h"
+#include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
@@ -35,6 +36,7 @@ struct PartRequestItem_t {
     int folderId = 0;
     int priority = 0;
     CPartDownloadCallback display;
+    bool isOutdated = false; // as another folder's copy counts by now
 
     bool IsSame(const std::string& key) const { return row.m_key == key; }
     bool bCanInsert(int other) const { return other <= priority; }
@@ -61,6 +63,22 @@ public:
     }
     void PriorityPush(int mailId, const std::string& partId, int priority) override {
         __Push(mailId, 0, partId, priority);
+    }
+
+    void FetchAgain(int mailId) override {
+        const auto services = m_stopped ? nullptr : GetContext()->AppRes();
+        const auto mail = services ? services->EMailInfoManager()->GetEMail(mailId) : nullptr;
+        if (!mail)
+            return;
+        if (m_running && m_running->row.contentid == mailId)
+            m_running->isOutdated = true;
+        email_part_list_t parts;
+        mail->GetAllPartList(parts);
+        for (const auto& part : parts)
+            if (services->EMailAttachmentSystemManager()->Delete(part->GetLocalPath())) {
+                m_recent.Remove(part->GetPrimaryKey());
+                __Push(mailId, 0, part->GetPartId(), kBackgroundPriority);
+            }
     }
 
     // That looks at all invitations, so whoever asks in the meantime gets one more search after it.
@@ -213,7 +231,12 @@ private:
     void __RunNextTask(bool success) {
         if (m_stopped)
             return;
-        const PartRequestItem_t ended = *std::exchange(m_running, std::nullopt);
+        PartRequestItem_t ended = *std::exchange(m_running, std::nullopt);
+        if (std::exchange(ended.isOutdated, false)) {
+            __Insert(ended);
+            FetchAgain(ended.row.contentid); // it may just have been stored
+            return __RunNext();
+        }
         if (success) {
             m_recent.Add(ended.row.m_key);
             ended.display.OnFinish();

@@ -26,6 +26,9 @@ public:
     virtual void Push(int folderId, unsigned int uid, const EMailNS::CEMailAttachmentPartBean& row) = 0;
     void PriorityPush(int mailId, const std::string& partId, int priority) override = 0;
 
+    // The files that are here, or on their way, came from a folder that no longer counts.
+    virtual void FetchAgain(int mailId) = 0;
+
     // For the invitations whose download was cut short, or never begun. After each sign-in.
     virtual void FetchMissingMeetings() = 0;
 

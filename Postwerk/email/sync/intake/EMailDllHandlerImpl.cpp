@@ -216,7 +216,7 @@ CEMailDllHandlerImpl::mail_ptr_t CEMailDllHandlerImpl::FindKnown(const identity_
         if (isReceived && (mail->serverdate != identity.date || mail->HasLinkTo(m_folderId)))
             continue;
         if (isFromSent)
-            TakeForSent(mail, identity);
+            TakeForSent(mail, record, identity);
         return mail;
     }
     return known;
@@ -233,7 +233,7 @@ bool CEMailDllHandlerImpl::IsCopyOf(mail_ptr_t& mail, const identity_t& identity
 }
 
 // Only the Sent folder tells for certain what the person has written, to whom and with which files. Of what
-// came back before, no more than the text is replaced.
+// came back before, no more than the text and the files are replaced.
 bool CEMailDllHandlerImpl::MayTakeForSent(mail_ptr_t& mail, const IEMailContent& record) const {
     CEMailContentHeaderBean header;
     FullTextContext_t searched;
@@ -241,21 +241,25 @@ bool CEMailDllHandlerImpl::MayTakeForSent(mail_ptr_t& mail, const IEMailContent&
     mail->CheckBodyStruct();
     return mail->m_subject == ___RemoveReturnAndBlank(record.GetHeader()->GetSubject()) &&
            mail->m_to == header.m_to && mail->m_cc == header.m_cc &&
-           std::ranges::none_of(*mail->m_partList, [](const auto& part) {
-               return part->beantype == kAttachmentPart || part->beantype == kCloudPart;
-           });
+           std::ranges::none_of(*mail->m_partList,
+                                [](const auto& part) { return part->beantype == kCloudPart; });
 }
 
-void CEMailDllHandlerImpl::TakeForSent(mail_ptr_t& mail, const identity_t& identity) {
+void CEMailDllHandlerImpl::TakeForSent(mail_ptr_t& mail, const IEMailContent& record,
+                                       const identity_t& identity) {
     mail->uniqueId = identity.uniqueId;
     mail->m_summary.clear();
     mail.Update();
-    if (!mail->m_textPart.IsValid())
-        return;
-    mail->m_textPart->m_text.clear();
-    mail->m_textPart.Update();
+    if (mail->m_textPart.IsValid()) {
+        mail->m_textPart->m_text.clear();
+        mail->m_textPart.Update();
+    }
+    CPartIntake(m_database, record.GetPart()).__UpdateLocalBodyStructure(mail->contentid);
     m_followUps.push_back([context = m_database.GetContext(), id = mail->contentid](auto&, auto&) {
-        PostToAccount(context, [id](auto& services) { services.EMailTextRequestQueue()->FetchAgain(id); });
+        PostToAccount(context, [id](auto& services) {
+            services.EMailTextRequestQueue()->FetchAgain(id);
+            services.EMailPartRequestQueue()->FetchAgain(id);
+        });
     });
 }
 

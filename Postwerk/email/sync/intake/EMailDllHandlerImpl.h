@@ -44,7 +44,7 @@ private:
     mail_ptr_t FindKnown(const identity_t& identity, const IEMailContent& record);
     bool IsCopyOf(mail_ptr_t& mail, const identity_t& identity, const IEMailContent& record) const;
     bool MayTakeForSent(mail_ptr_t& mail, const IEMailContent& record) const;
-    void TakeForSent(mail_ptr_t& mail, const identity_t& identity);
+    void TakeForSent(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
     void AdoptServerCopy(mail_ptr_t& mail, const IEMailContent& record, const identity_t& identity);
     void JoinRecipients(mail_ptr_t& mail, const IEMailHeader& header);
     bool LiesInBin(EMailNS::CEMailContentBean& mail) const;

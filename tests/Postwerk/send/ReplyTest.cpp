@@ -377,6 +377,24 @@ TEST_F(ReplyTest, AForwardFromTheTrainGoesByItselfWithItsFile) {
     EXPECT_EQ(file["hex"], ToHex("the plan"));
 }
 
+// It is another mail here then.
+TEST_F(ReplyTest, AForwardGoesWithItsFileAlsoWhenThePhoneHasMovedTheMail) {
+    imap.Admin({"mailbox", "create", "-u", me, "Filed"});
+    const auto draft = Forward(*Receive("bob@example.org"));
+    imap.Stop();
+    ASSERT_TRUE(WaitFor([&] { return account->GetContext()->NetworkSolution()->IsServerAway(); }));
+    Start(draft);
+    Finish(draft);
+    imap.Start();
+    imap.Admin({"move", "-u", me, "Filed", "mailbox", "INBOX", "all"}); // before the program is back
+    ASSERT_TRUE(WaitFor([&] {
+        Services().EMailSendLoop()->SendWaiting();
+        return Count("carl@example.org") > 0;
+    }));
+    const auto file = ReadWithPython(WaitForMail("carl@example.org"))["parts"][2];
+    EXPECT_EQ(file["hex"], ToHex("the plan"));
+}
+
 TEST_F(ReplyTest, TheOwnMailIsAnsweredToAll) {
     std::vector<std::pair<std::string, bool>> opened;
     CAppActions::Table().replyToEMail = [&](auto&, auto&, const std::string& to, bool all) {

@@ -9,6 +9,9 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
 #include "Postwerk/email/model/part/EMailPartManager.h"
 #include "Postwerk/email/protocol/EMailErrorInfoWrapper.h"
@@ -17,6 +20,7 @@
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/send/loop/SendReports.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -62,6 +66,11 @@ bool NoteHandover(CSendJournal& journal, const std::string& draftId, const std::
     if (!isNoted)
         journal.Put(draftId, recipient, former);
     return isNoted;
+}
+
+// Whoever has got the mail, too, can send another one with its id, but not back then.
+std::string DateAndIdOf(CEMailInfo& mail) {
+    return std::to_string(mail.GetDate()) + " " + mail.GetHeader()->GetMessageId();
 }
 
 class CSendAttempt : public boost::enable_shared_from_this<CSendAttempt> {
@@ -126,7 +135,11 @@ private:
         if (!missing)
             return __Send(message);
         const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(missing->name);
-        if (!__IsOnServer(missing->part))
+        if (const auto original = __FindOriginal(missing->part))
+            __Remember(*original);
+        else if (__FollowOriginal(*missing))
+            return Assemble();
+        else
             return __Finish(Failure(TextWith("The mail was not sent: the file %1% can't be read.", name)));
         if (m_isStale)
             return Assemble();
@@ -150,12 +163,48 @@ private:
         __Finish(nullptr);
     }
 
-    // As far as is known here.
-    bool __IsOnServer(const std::string& part) const {
+    // The mail of a stored part, unless it has left the server, as far as is known here.
+    boost::shared_ptr<CEMailInfo> __FindOriginal(const std::string& part) const {
         const auto services = m_draft->GetContext()->AppRes();
         const auto file = services ? services->EMailPartManager()->GetPartByLocalPath(part) : nullptr;
-        return file &&
-               !services->EMailFolderLinkManager()->GetEMailLinkList(file->GetEMailRecordId()).empty();
+        const bool isOnServer =
+            file && !services->EMailFolderLinkManager()->GetEMailLinkList(file->GetEMailRecordId()).empty();
+        return isOnServer ? services->EMailInfoManager()->GetEMail(file->GetEMailRecordId()) : nullptr;
+    }
+
+    void __Remember(CEMailInfo& original) const {
+        send_record_t record = m_journal->Get(m_draft->GetEMailId());
+        const std::string sign = DateAndIdOf(original);
+        if (std::exchange(record.original, sign) != sign)
+            m_journal->Put(m_draft->GetEMailId(), {}, record);
+    }
+
+    // Another program may have moved the forwarded mail, which is another one here now. False: it is gone.
+    bool __FollowOriginal(const CEMailSendInfo::missing_t& missing) const {
+        const auto services = m_draft->GetContext()->AppRes();
+        const std::string original = m_journal->Get(m_draft->GetEMailId()).original;
+        if (!services || original.empty())
+            return false;
+        const auto known =
+            services->EMailDatabaseManager()->GetEMailByRefId(original.substr(original.find(' ') + 1));
+        if (!known.IsValid())
+            return false;
+        email_part_list_t files;
+        for (const auto& mail : services->EMailInfoManager()->GetEMailListByGroup(known->groupid))
+            if (DateAndIdOf(*mail) == original)
+                mail->GetAttachmentPartList(files);
+        std::erase_if(files, [&](const auto& file) { return file->GetFileName() != missing.name; });
+        // Of several it isn't sure which one it is.
+        if (files.size() != 1 || files.front()->GetLocalPath() == missing.part)
+            return false;
+        const auto follow = [&](CEMailDraftItemInfo& draft) {
+            for (const auto& file : draft.GetAttachmentList())
+                if (file->GetPartKey() == missing.part)
+                    file->SetPartKey(files.front()->GetLocalPath());
+        };
+        follow(*m_draft);
+        services->EMailDraftManager()->Change(m_draft->GetEMailId(), follow);
+        return true;
     }
 
     void __Send(const boost::shared_ptr<CEMailSendInfo>& message) {

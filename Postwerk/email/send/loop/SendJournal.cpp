@@ -37,7 +37,8 @@ CSendJournal::CSendJournal(const boost::shared_ptr<CEMailContext>& context)
             entry["again"].bool_value(),
             entry["putOffFor"].int_value(),
             entry["putOffAt"].int_value(),
-            entry["turn"].int_value()};
+            entry["turn"].int_value(),
+            entry["original"].string_value()};
     }
 }
 
@@ -164,7 +165,8 @@ bool CSendJournal::__Save() {
                                            {"again", record.again},
                                            {"putOffFor", record.putOffFor},
                                            {"putOffAt", record.putOffAt},
-                                           {"turn", record.turn}});
+                                           {"turn", record.turn},
+                                           {"original", record.original}});
     }
     return CSafeFileHelper::WritePrivate(CCodecConvertHelper::UnicodeToUtf8(m_path), Json(entries).dump());
 }

@@ -26,6 +26,8 @@ struct send_record_t {
     int putOffFor = 0;       // seconds for which it has been tried in vain
     int putOffAt = 0;        // when that was last so; 0 for never
     int turn = 0;            // grows with each mail that the person sends
+    // The date and id of a forwarded mail whose file is still to come.
+    std::string original = {};
 };
 
 // Keeps that for the mails of an account's outbox, in a file of the account's folder: a mail is never sent a

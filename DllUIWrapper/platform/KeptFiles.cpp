@@ -1,5 +1,6 @@
 #include "DllUIWrapper/platform/KeptFiles.h"
 
+#include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/file/PathUtils.h"
@@ -11,33 +12,18 @@
 
 #include <boost/algorithm/string/replace.hpp>
 
-#include <map>
-
 namespace Varnu {
 
 namespace {
 
 constexpr std::string_view kFolder = "/Zorvan/temp/"; // in any home
 
-std::map<std::wstring, std::wstring>& Sources() { // by the path of their copy, which may still be growing
-    static std::map<std::wstring, std::wstring> sources;
-    return sources;
-}
-
+// In a folder that nobody can guess: a page may have named files, and is pasted into a mail.
 std::wstring FindPlaceFor(const std::wstring& source) {
-    const auto isTaken = [&](const std::wstring& path) {
-        const auto known = Sources().find(path);
-        return known == Sources().end() ? FileActionUtils::IsExists(path) : known->second != source;
-    };
-    const std::wstring name = FileActionUtils::GetFileName(source);
-    const std::wstring folder = CGlobalPathManager::GetAppTempFolder(true);
-    std::wstring path = PathUtils::Combine(folder, name);
-    for (int number = 2; isTaken(path); ++number) {
-        const std::wstring further = PathUtils::Combine(folder, std::to_wstring(number));
-        CGlobalPathManager::CheckFolderExists(further);
-        path = PathUtils::Combine(further, name);
-    }
-    return path;
+    const std::wstring folder =
+        PathUtils::Combine(CGlobalPathManager::GetAppTempFolder(true), Wide(UUIDHelper::RandomOne()));
+    CGlobalPathManager::CheckFolderExists(folder);
+    return PathUtils::Combine(folder, FileActionUtils::GetFileName(source));
 }
 
 // Whether the text goes on with the name of a copy. Else it only speaks of such a folder: a stranger could
@@ -63,15 +49,11 @@ std::wstring CKeptFiles::Store(const std::string& name, const std::string& conte
 
 std::wstring CKeptFiles::Copy(const std::wstring& source) {
     const std::wstring path = FindPlaceFor(source);
-    if (!FileActionUtils::CopyFileToFile(source, path))
-        return {};
-    Sources()[path] = source;
-    return path;
+    return FileActionUtils::CopyFileToFile(source, path) ? path : L"";
 }
 
 void CKeptFiles::CopyLater(const std::wstring& source, const boost::function<void(std::wstring)>& done) {
     const std::wstring path = FindPlaceFor(source);
-    Sources()[path] = source;
     G::FileLoop()->PostFileProcessTask(source, [path, done](const std::wstring& from) {
         const bool isCopied = FileActionUtils::CopyFileToFile(from, path);
         UILoop::Post([=] { done(isCopied ? path : L""); });

@@ -13,7 +13,7 @@ class CKeptFiles {
 public:
     // A name that is taken gets a number.
     static std::wstring Store(const std::string& name, const std::string& content);
-    // Keeps the name. The same source within one second gives the same copy.
+    // Keeps the name.
     static std::wstring Copy(const std::wstring& source);
     // The same for a large file, away from the UI thread, on which the answer comes.
     static void CopyLater(const std::wstring& source, const boost::function<void(std::wstring)>& done);

@@ -45,14 +45,14 @@ void AnswerWithCopiedWords(const std::string&, IJavascriptCallbackAsync* reply) 
     reply->Answer(answer.Get());
 }
 
-// The addresses of the person's own pictures that the editor had in which something was copied last. No other
-// local file may come into a mail by a paste, but what an office program has made for it.
+// The marks and addresses of the person's own pictures that the editor had in which something was copied
+// last. No other local file may come into a mail by a paste, but what an office program has made for it.
 std::string g_copiedPictures;
 
 void AnswerWithCopiedPictures(const std::string&, IJavascriptCallbackAsync* reply) {
-    CMiniComPointerT<IDllStringA> addresses;
-    DllUtils::StringToDllString(g_copiedPictures, addresses.Receive());
-    reply->Answer(addresses.Get());
+    CMiniComPointerT<IDllStringA> pictures;
+    DllUtils::StringToDllString(g_copiedPictures, pictures.Receive());
+    reply->Answer(pictures.Get());
 }
 
 } // namespace
@@ -110,8 +110,8 @@ void CChromeFullEditor::__RegisterCommands() {
     });
     m_commands->Register("storeCopied", &AnswerWithCopiedPicture);
     m_commands->Register("askForWords", &AnswerWithCopiedWords);
-    m_commands->Register("copied", [](const std::string& addresses, auto* reply) {
-        g_copiedPictures = addresses;
+    m_commands->Register("copied", [](const std::string& pictures, auto* reply) {
+        g_copiedPictures = pictures;
         reply->Answer(nullptr);
     });
     m_commands->Register("askForCopied", &AnswerWithCopiedPictures);

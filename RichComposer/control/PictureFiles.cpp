@@ -25,16 +25,19 @@ std::string ToPng(ZQ::Services::INativeImage* image) {
     return {bytes.begin(), bytes.end()};
 }
 
+// The name has a part that nobody can guess: a page may have named pictures, and is pasted into another mail.
+std::wstring Store(const char* name, const std::string& content) {
+    return CKeptFiles::Store(AnyFormatString(name, std::time(nullptr), std::random_device()()), content);
+}
+
 } // namespace
 
 std::wstring UI::CPictureFiles::StorePasted(ZQ::Services::INativeImage* image) {
-    return CKeptFiles::Store(AnyFormatString("paste_%1%.png", std::time(nullptr)), ToPng(image));
+    return Store("paste_%1%_%2%.png", ToPng(image));
 }
 
 std::wstring UI::CPictureFiles::StoreBase64(const std::string& text) {
-    return CKeptFiles::Store(
-        AnyFormatString("mac_capture_%1%_%2%.png", std::time(nullptr), std::random_device()()),
-        DecodeBase64(text));
+    return Store("mac_capture_%1%_%2%.png", DecodeBase64(text));
 }
 
 // A web page may have written the address: by "%00" the path would end early, at any file of the person's. A
@@ -60,9 +63,7 @@ void UI::CPictureFiles::TellOfFailure() {
 void ThirdP::CZQScreenCaptureTmpFileWrapper::StartCapture() {
     m_capture =
         CZQScreenCaptureWrapper::StartCapture([callback = m_callback](ZQ::Services::INativeImage* image) {
-            static int count = 0;
-            const std::wstring path = CKeptFiles::Store(
-                AnyFormatString("capture_%1%_%2%.jpg", std::time(nullptr), ++count), ToPng(image));
+            const std::wstring path = Store("capture_%1%_%2%.jpg", ToPng(image));
             if (callback)
                 callback(path);
         });

@@ -1193,21 +1193,44 @@ TEST_F(ContentTest, APictureWithoutEndIsNotCopied) {
     std::filesystem::remove(file);
 }
 
-TEST_F(ContentTest, APictureCanBeCopiedIntoAnotherMail) {
+TEST_F(ContentTest, APictureCanBeCopiedIntoAnotherMailAndNoPageCanNameIt) {
     Load("<div>ad</div>");
     PutPictureOnClipboard();
     EXPECT_TRUE(editor->DoImagePaste());
     ASSERT_TRUE(Becomes(HasSubstr("src=\"file:")));
     const std::string address = Value("document.images[0].src");
-    Value("document.dispatchEvent(new ClipboardEvent('copy'))");
+    Value("getSelection().selectAllChildren(body)");
+    view->Copy();
+    ASSERT_TRUE(IsPictureReplaced());
 
     Load("<div>b</div>");
-    const std::string picture = "<img src='" + address + "'>";
     ASSERT_TRUE(WaitFor([&] { return Value("Clean.ownPictures.size") == "1"; }));
-    PasteHtml(picture + "<img src='file:///etc/other.png'>");
-    ASSERT_TRUE(Becomes(HasSubstr("src=\"file:")));
-    EXPECT_EQ(Value("document.images.length"), "1");
+    PasteHtml("<p>lamp<img src='" + address + "'><img src='file:///etc/other.png'></p>");
+    ASSERT_TRUE(Becomes(HasSubstr("lamp")));
+    EXPECT_EQ(Value("document.images.length"), "0");
+    PressKey('V', Ctrl);
+    ASSERT_TRUE(Becomes(HasSubstr("src=\"" + address)));
     EXPECT_EQ(Content().cidPaths.size(), 1u);
+}
+
+// Who could, would write a page that brings them along when it is pasted.
+TEST_F(ContentTest, NobodyCanGuessWhereThePicturesOfAMailLie) {
+    const std::filesystem::path folder = Varnu::CGlobalPathManager::GetAppTempFolder(false);
+    const std::filesystem::path chosen = std::filesystem::absolute("photo.png");
+    FileContentHelper::Save(chosen.string(), PngBytes());
+    const std::time_t start = std::time(nullptr);
+    Load("<div><br></div>");
+    PutPictureOnClipboard();
+    EXPECT_TRUE(editor->DoImagePaste());
+    AnswerFilePanel({chosen.wstring()});
+    Click(window["tb_image"]);
+    ASSERT_TRUE(WaitFor([&] { return Content().cidPaths.size() == 2; }));
+    for (std::time_t second = start; second <= std::time(nullptr); ++second) {
+        const std::string number = std::to_string(second);
+        EXPECT_FALSE(exists(folder / ("paste_" + number + ".png")));
+        EXPECT_FALSE(exists(folder / number / "photo.png"));
+    }
+    std::filesystem::remove(chosen);
 }
 
 // It puts them into files beside the copied words, and deletes these when it ends.

@@ -28,7 +28,7 @@ const Clean = {
   symbols: { l: '●', n: '■', q: '□', v: '❖', u: '◆', 'Ø': '➢', 'ü': '✓', '§': '▪', '·': '•', '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf0fc': '✓' },
   isSymbol: element => /^["']?(wingdings|symbol)/i.test(element.closest?.('[style*="font-family" i], font[face]')?.style.fontFamily ||
                                                         (element.closest?.('font[face]')?.getAttribute('face') ?? '')),
-  ownPictures: new Map(), // by address, as they were when something was copied
+  ownPictures: new Map(), // by key, as they were when something was copied
   ownLinks: new Set(), // the names of those outside the quotes, at that time
   lent: new Map(), // the addresses of quoted pictures, by what they were copied as
   mostWait: 3000, // milliseconds that the person waits for them, which are enough for fifty photos
@@ -43,11 +43,13 @@ const Clean = {
   withoutName: address => address.replaceAll(NAME_SIGN, PARTED_SIGN),
   wordsOf: link => link.innerText.replace(/\p{Cf}/gu, '').trim(),
   nameOf: link => `${link.href} ${Clean.wordsOf(link)}`,
+  // A page may know where a file of the person's lies, but not what marks the picture.
+  keyOf: (picture, address = picture.src) => `${picture.getAttribute(PICTURE_ID) ?? ''} ${address}`,
 
   rememberPictures() {
     for (const picture of document.images)
-      this.ownPictures.set(picture.src, workshop.importNode(picture));
-    const files = [...body.querySelectorAll(`img[${PICTURE_ID}][src^="file:" i]`)].map(picture => picture.src);
+      this.ownPictures.set(this.keyOf(picture), workshop.importNode(picture));
+    const files = [...body.querySelectorAll(`img[${PICTURE_ID}][src^="file:" i]`)].map(picture => this.keyOf(picture));
     tell('copied', [...new Set(files)].join('\n'));
     this.lendPictures();
   },
@@ -89,11 +91,11 @@ const Clean = {
 
   // They may have been copied in another window.
   askForPictures() {
-    tell('askForCopied', '', (addresses = '') => {
-      for (const address of addresses.split('\n').filter(address => address && !this.ownPictures.has(address))) {
+    tell('askForCopied', '', (keys = '') => {
+      for (const key of keys.split('\n').filter(key => key && !this.ownPictures.has(key))) {
         const picture = workshop.createElement('img');
         markOwn(picture);
-        this.ownPictures.set(address, picture);
+        this.ownPictures.set(key, picture);
       }
     });
   },
@@ -296,7 +298,7 @@ const Clean = {
 
   picture(source) {
     const written = source.getAttribute('src')?.trim() ?? '', address = this.lent.get(written) ?? written;
-    const own = this.ownPictures.get(address);
+    const own = this.ownPictures.get(this.keyOf(source, address));
     if (!own && !this.pictures.test(address) && !this.officePictures.test(address))
       return null;
     const copy = this.element(source, 'img');

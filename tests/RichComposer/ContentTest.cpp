@@ -1233,6 +1233,19 @@ TEST_F(ContentTest, NobodyCanGuessWhereThePicturesOfAMailLie) {
     std::filesystem::remove(chosen);
 }
 
+TEST_F(ContentTest, WhatIsWrittenBelowAPastedPictureIsAsWideAsTheMail) {
+    Load("<div><br></div>");
+    PasteHtml("<p><span><span style='display: inline-block; width: 40px; height: 20px'><img width=40 "
+              "src='data:image/png;base64," +
+              std::string(kTinyPng) + "'></span></span></p>");
+    ASSERT_TRUE(Becomes(HasSubstr("src=\"file:")));
+    PressKey(ZQ::Types::KeyReturn);
+    Type(L"Please tell me by Thursday whether this is fine for you.");
+    ASSERT_TRUE(Becomes(HasSubstr("for you.")));
+    EXPECT_EQ(Value("Caret.element.getClientRects().length + ' ' + (Caret.element.offsetHeight < 40)"),
+              "1 true");
+}
+
 // It puts them into files beside the copied words, and deletes these when it ends.
 TEST_F(ContentTest, ThePicturesOfAnOfficeDocumentAreInsertedWithItsWords) {
     const auto folder = std::filesystem::absolute("lu12ab.tmp");

@@ -115,6 +115,7 @@ const Clean = {
     for (const box of result.querySelectorAll('[style*="display: flex"], [style*="display: grid"]'))
       if (box.childNodes.length < 2) // or the next lines of the person would stand beside it
         box.style.display = 'block';
+    this.unframePictures(result);
     Visible.whileShown(result, () => {
       Visible.ensure(result);
       result.querySelectorAll('a[href]:not([href^="#"])').forEach(link => this.correct(link));
@@ -133,6 +134,14 @@ const Clean = {
       item.replaceWith(list);
       list.append(item);
     }
+  },
+
+  // As online editors put them around each. What is written on behind the last one would have to fit in there, too.
+  unframePictures(root) {
+    const fitted = 'img:is([style*="%"], [width$="%"])';
+    for (const frame of root.querySelectorAll('span[style*="inline-block"]'))
+      if (!frame.textContent.trim() && frame.querySelector('img') && !frame.querySelector(fitted))
+        ['display', 'width', 'min-height'].forEach(property => frame.style.removeProperty(property));
   },
 
   // A heading that is only shown in capitals would have all in capitals that the person writes on behind it.

@@ -230,7 +230,7 @@ export class MailFrame {
     #write(html, isUnwanted) {
         const isPlain = isPlainText(html);
         const content = this.element.contentDocument;
-        content.write(START, isUnwanted ? FETCHES_NOTHING : '', '<body>', (isPlain ? keepNumbers(markTables(markClosingQuote(joinAddresses(html)))) : html).replace(/(<img\b[^<>]*?\s)src=/g, '$1data-src='));
+        content.write(START, isUnwanted ? FETCHES_NOTHING : '', '<body>', (isPlain ? keepNumbers(markTables(markClosingQuote(joinAddresses(html)))) : html).replace(/(<img\b(?:[^<>"]|"[^"]*")*?\s)src=/g, '$1data-src='));
         this.#root = member(content, 'documentElement');
         this.#body = member(content, 'body');
         if (/grid/i.test(html))

@@ -1041,7 +1041,7 @@ TEST_F(MailBody, TakesTheDarkLookUnlessItHasColoursOfItsOwn) {
 }
 
 TEST_F(MailBody, ShowsEachAccountItsOwnPictures) {
-    const std::string body = Html("<img src=\"cid:1.a%20b.png\">");
+    const std::string body = Html("<img alt=\"how src=x works\" src=\"cid:1.a%20b.png\">");
     const int mail = Add(body);
     AddPart(mail, "a b.png", Picture(), true);
     StoreAccount other("other@example.org");

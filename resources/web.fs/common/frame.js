@@ -3,6 +3,7 @@
 import {command} from './bridge.js';
 import {takeOutUnseen, watchCopying} from './copying.js';
 import {el, member} from './dom.js';
+import {refuseFiles} from './dropping.js';
 import {Fitter} from './fitter.js';
 import {destinationOf} from './links.js';
 import {breakEndlessWords} from './longtext.js';
@@ -150,6 +151,7 @@ export class MailFrame {
         this.#root.addEventListener('keydown', event => turnPage(event, this.isEndless ? this.element.contentWindow : window));
         this.#root.addEventListener('dblclick', event => this.#openPicture(event.target));
         this.#root.addEventListener('dragstart', event => this.#dragPicture(event));
+        refuseFiles(this.#root);
         watchCopying(this.element, this.#body, this.#styles);
         this.#root.addEventListener('load', ({target}) => {
             if (isHeavy)

@@ -496,6 +496,23 @@ TEST_F(ConversationPage, OffersNoAnswerToAMailWithoutASender) {
     EXPECT_EQ(pane.page.Eval("$('.reply').hidden"), "true");
 }
 
+TEST_F(ConversationPage, TakesNoFilesAndTheirPointerSaysSo) {
+    const Pane pane(account.Context());
+    pane.ShowMail(Add("<p>question</p>"));
+    const auto drag = [&](const std::string& type, const std::string& content, const std::string& place) {
+        return pane.page.Eval("(event => { event.dataTransfer = {types: ['" + content +
+                              "'], dropEffect: 'copy'}; " + place +
+                              ".dispatchEvent(event); return event.defaultPrevented + ' ' + "
+                              "event.dataTransfer.dropEffect; })(new Event('" +
+                              type + "', {bubbles: true, cancelable: true}))");
+    };
+    for (const char* place : {"$('textarea')", "frames()[0].body"})
+        for (const char* type : {"dragenter", "dragover"}) {
+            EXPECT_EQ(drag(type, "Files", place), "true none") << type << ' ' << place;
+            EXPECT_EQ(drag(type, "text/plain", place), "false copy") << type << ' ' << place;
+        }
+}
+
 TEST_F(ConversationPage, SendsAQuickReplyAsTypedAndKeepsAHalfTypedOne) {
     const std::string me = account.Context()->EMailAccountManager()->GetAccount();
     const int mail = AddAnswer(Add("question"), "answer"), other = Add("other");

@@ -1,11 +1,16 @@
 #include "platform/viewkit/Dialogs.h"
 #include "tests/viewkit/Helpers.h"
 
+#include <boost/algorithm/string/replace.hpp>
 #include <gmock/gmock.h>
+
+#include <sys/inotify.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 using namespace ZQ::Testing;
 using namespace ZQ::UI;
@@ -119,6 +124,37 @@ TEST(MessageBox, CanBeAnsweredInAdvance) {
     EXPECT_EQ(Services().GetDialogService()->MessageBox(nullptr, L"Save?", L"", ButtonsYesNoCancel, 0, 2, 0),
               AnswerNo);
     EXPECT_THAT(TakeMessages(), ElementsAre(L"Save?"));
+}
+
+// The name was read as a page, and the picture that it gives was opened: the program hung on a device.
+TEST(FilePanel, AsksForAnExistingFileByItsNameAlone) {
+    namespace fs = std::filesystem;
+    const fs::path folder = fs::current_path() / "saved", picture = fs::current_path() / "picture";
+    fs::create_directory(folder);
+    std::ofstream(picture) << "pixels";
+    const std::string name =
+        "a <img src=" + boost::replace_all_copy("file:" + picture.string(), "/", "&#47;") + "> b.pdf";
+    std::ofstream(folder / name) << "the first";
+    const int watch = inotify_init1(IN_NONBLOCK);
+    inotify_add_watch(watch, picture.c_str(), IN_OPEN);
+
+    const TestWindow window(R"(<window width="300" height="200"/>)");
+    const CMiniComPointerT<FileLog> log = new FileLog;
+    Services().GetDialogService()->SaveFile(window.Get(), log.Get(), L"", fs::path(name).wstring().c_str(),
+                                            folder.wstring().c_str(), L"", L"");
+    Settle();
+    bool isAsking = false;
+    Tasks().DelayPost(new FunctionTask([&] {
+                          isAsking = true;
+                          PressKey(ZQ::Types::KeyEscape);
+                      }),
+                      1000);
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_TRUE(isAsking);
+    EXPECT_EQ(log->answers, 0);
+    char event[1000];
+    EXPECT_EQ(read(watch, event, sizeof event), -1) << "the picture was opened";
+    close(watch);
 }
 
 TEST(FilePanel, AnswersOnceAlsoWhenItIsCancelled) {

@@ -4,15 +4,29 @@
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/input/Input.h"
 
+#include <QLabel>
 #include <QThread>
 
 namespace Viewkit {
+namespace {
+
+// Qt's dialogs let their labels guess whether a text is a page. A label would open the file that the name of
+// an attachment or a printer gives as a picture. Only tool tips are written as pages.
+void KeepPlain(QObject* widget) {
+    auto* const label = qobject_cast<QLabel*>(widget);
+    if (label && label->textFormat() == Qt::AutoText && label->windowType() != Qt::ToolTip)
+        label->setTextFormat(Qt::PlainText);
+}
+
+} // namespace
 
 bool QtApplication::notify(QObject* receiver, QEvent* event) {
     bool handled = false;
     const bool ours = QThread::currentThread() == thread();
     m_delivered += ours;
     Guarded("event", [&] {
+        if (event->type() == QEvent::Polish)
+            KeepPlain(receiver);
         if (!ours || !receiver->isWidgetType())
             handled = QApplication::notify(receiver, event);
         else

@@ -66,12 +66,13 @@ bool BeginsLikeProperty(const std::string& line) {
     return end != 0 && end != line.npos && (line[end] == ':' || line[end] == ';');
 }
 
-// A day such as 1990-02-28, as vCard 3.0 has it. In version 4.0 it is a text, and so does the contact form
-// store it.
+// A day such as 1990-02-28 or --02-28, as vCard 3.0 has it. In version 4.0 it is a text, and so does the
+// contact form store it.
 bool HasDashedDate(const VCard4::ContentLine& line) {
     const std::string& value = line.propertyValue();
     return (line.property() == PropertyType::BDAY || line.property() == PropertyType::ANNIVERSARY) &&
-           value.size() >= 10 && value[4] == '-' && value[7] == '-';
+           ((value.size() >= 10 && value[4] == '-' && value[7] == '-') ||
+            (value.size() == 7 && value.starts_with("--") && value[4] == '-'));
 }
 
 // In a quoted-printable value "=" at the end of a line means that the next one goes on, whatever that looks

@@ -6,6 +6,7 @@
 
 #include <boost/algorithm/string.hpp>
 
+#include <regex>
 #include <span>
 
 namespace Varnu::PluginNS {
@@ -53,6 +54,21 @@ int GetRank(const VCard4::ContentLine& line) {
     return std::ranges::count(words, "pref") > 0 ? kOldMark : kNoMark;
 }
 
+// Cards write a day with or without dashes, its year and a time. What isn't a day stays as it is.
+std::string ReadDay(const std::string& written) {
+    static const std::regex form("(\\d{4}|--)-?(\\d\\d)-?(\\d\\d)(?:T|$)");
+    std::smatch parts;
+    if (!std::regex_search(written, parts, form, std::regex_constants::match_continuous))
+        return written;
+    const std::string year = parts[1], day = parts.str(2) + "-" + parts.str(3);
+    return year == "--" || year == "1604" ? day : year + "-" + day; // telephones write 1604 for no year
+}
+
+// Newer cards write a number as a link.
+std::string ReadValue(const std::string& written) {
+    return written.substr(boost::istarts_with(written, "tel:", std::locale::classic()) ? 4 : 0);
+}
+
 Details::rows_t ReadRows(const VCard4& card, Property property, type_names_t types) {
     Details::rows_t rows;
     const auto lines = card.contentLinesForProperty(property);
@@ -62,7 +78,7 @@ Details::rows_t ReadRows(const VCard4& card, Property property, type_names_t typ
     for (std::size_t i = 0; i < std::min(rows.size(), lines.size()); ++i) {
         const auto type =
             std::ranges::find(types, AsciiText::Lower(lines[i].valueForParameter(Parameter::TYPE)));
-        rows[i] = {lines[i].propertyValue(), type == types.end() ? 0 : int(type - types.begin()),
+        rows[i] = {ReadValue(lines[i].propertyValue()), type == types.end() ? 0 : int(type - types.begin()),
                    GetRank(lines[i]) == best};
     }
     return rows;
@@ -115,8 +131,10 @@ public:
                 continue;
             const auto before = i < old.size() ? (m_before.*rows)[i] : Details::row_t();
             auto line = i < old.size() ? old[i] : VCard4::ContentLine(property, "", "", false);
-            if (row.value != before.value)
+            if (row.value != before.value) {
                 line.setPropertyValue(AsciiText::Lower(row.value));
+                line.addParameter(Parameter::VALUE, ""); // it is no link any more
+            }
             if (row.type != before.type)
                 line.addParameter(Parameter::TYPE, types[row.type]);
             if (row.isDefault != HasDefaultMark(line))
@@ -138,13 +156,6 @@ private:
     const Details &m_before, &m_now;
 };
 
-// Newer cards write a day without its dashes.
-std::string WithDashes(std::string day) {
-    if (day.size() == 8 && boost::all(day, boost::is_digit(std::locale::classic())))
-        day.insert(6, "-").insert(4, "-");
-    return day;
-}
-
 } // namespace
 
 CContactCardText::CContactCardText(const CContactPerson& person) {
@@ -157,7 +168,7 @@ CContactCardText::CContactCardText(const CContactPerson& person) {
     details.nickName = value(Property::NICKNAME);
     if (const std::string gender = value(Property::GENDER).substr(0, 1); gender == "M" || gender == "F")
         details.gender = gender;
-    details.birthday = WithDashes(value(Property::BDAY));
+    details.birthday = ReadDay(value(Property::BDAY));
     details.title = value(Property::TITLE);
     details.note = value(Property::NOTE);
     details.emails = ReadRows(m_card, Property::EMAIL, kEmailTypes);

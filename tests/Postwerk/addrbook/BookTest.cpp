@@ -282,6 +282,33 @@ TEST(AddressBook, MailGoesToTheAddressThatATelephoneHasMarked) {
     EXPECT_EQ(DefaultAddress(*zoe), "zoe@x.org");
 }
 
+// As telephones and newer address books write them.
+TEST(AddressBook, BirthdaysAndNumbersOfForeignCardsAreShownAsAPersonReadsThem) {
+    const StoreAccount me;
+    const auto zoe = Book(me.Context()).Add("Zoe", {"zoe@x.org"});
+    const std::pair<std::string, std::string> days[] = {
+        {"--03-15", "03-15"},
+        {"--0315", "03-15"},
+        {"1604-02-29", "02-29"}, // no year
+        {"1980-05-06T00:00:00Z", "1980-05-06"},
+        {"19800506", "1980-05-06"},
+        {"1980-05", "1980-05"},
+    };
+    for (const auto& [written, shown] : days) {
+        zoe->SetExtInfo(
+            "BEGIN:VCARD\r\nBDAY:" + written +
+            "\r\nTEL;VALUE=uri;TYPE=cell:tel:+49-170-1\r\nTEL;VALUE=uri:tel:+49-170-2\r\nEND:VCARD");
+        const CContactCardText card(*zoe);
+        auto details = card.GetDetails();
+        EXPECT_EQ(details.birthday, shown);
+        EXPECT_EQ(details.phones[0].value, "+49-170-1");
+        details.phones[0].value = "+49-170-3";
+        EXPECT_THAT(card.Write(details),
+                    AllOf(HasSubstr(":" + written + "\r\n"), HasSubstr("TEL;VALUE=uri:tel:+49-170-2\r\n"),
+                          HasSubstr("TEL;TYPE=cell:+49-170-3\r\n")));
+    }
+}
+
 TEST(AddressBook, ANewCardHasItsLinesInOrderAndEscaped) {
     contact_details_t details;
     details.familyName = "Li;Wu";

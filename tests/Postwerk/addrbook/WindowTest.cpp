@@ -136,6 +136,13 @@ TEST_F(Contacts, MailGoesToTheDefaultAddress) {
     CAppActions::Table().replyToEMail = former;
 }
 
+// The card has room for three lines.
+TEST_F(Contacts, AStreetOfTwoLinesLeavesThePostcodeInSight) {
+    Import("BEGIN:VCARD\nFN:Ann\nEMAIL:ann@x.org\nADR:;;Ring 2\\nHinterhaus;Bonn;;53111;DE\nEND:VCARD\n");
+    ZQ::Testing::Click(rows[L"Ann"]);
+    EXPECT_SOON(Shown("address_input"), L"Ring 2, Hinterhaus, Bonn\nDE\n53111");
+}
+
 TEST_F(Contacts, ARightClickShowsTheOneWhomItsMenuMeans) {
     book.Add("Ann", {"ann@x.org"});
     const auto bob = book.Add("Bob", {"bob@x.org"});

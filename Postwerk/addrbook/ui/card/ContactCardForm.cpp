@@ -9,6 +9,7 @@
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <boost/algorithm/string/join.hpp>
+#include <boost/algorithm/string/replace.hpp>
 
 #include <algorithm>
 
@@ -26,7 +27,8 @@ std::string JoinFilled(std::vector<std::string> parts, const char* between) {
 }
 
 std::string PostalAddressOf(const contact_details_t& details) {
-    return JoinFilled({JoinFilled({details.street, details.city}, ", "),
+    const std::string street = boost::replace_all_copy(details.street, "\n", ", ");
+    return JoinFilled({JoinFilled({street, details.city}, ", "),
                        JoinFilled({details.province, details.country}, ", "), details.postcode},
                       "\n");
 }

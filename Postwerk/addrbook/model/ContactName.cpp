@@ -78,7 +78,7 @@ static bool BecomesContact(const IContactPersonManager& persons, IEMailAddressMa
 }
 
 // A friend writes to the private address, and a stranger in the friend's name to the office's. Only by the
-// whole name: people know many an "Ann" in each of their lives.
+// whole name, or nearly so: people know many an "Ann" in each of their lives.
 static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& context, const std::string& name,
                                    const std::string& address, bool isContact) {
     auto accounts = G::ContextManager()->GetList();
@@ -93,7 +93,9 @@ static bool IsFriendOfOtherAccount(const boost::shared_ptr<CEMailContext>& conte
             return HasNamesake(account, name, address);
         return IsPersonsName(*account, name, address) ||
                !personsOf(account)->GetNamesakes(name, nullptr).empty() ||
-               account->AppRes()->EMailAddressManager()->HasWrittenToNamesake(name, address);
+               account->AppRes()->EMailAddressManager()->HasWrittenToNamesake(name, address) ||
+               (ShortName(name) != name &&
+                account->AppRes()->EMailAddressManager()->IsNearNameOfFriend(name, address));
     };
     const auto knowsAddress = [&](const auto& account) {
         return (personsOf(account)->GetContactPersonByAddr(address) &&

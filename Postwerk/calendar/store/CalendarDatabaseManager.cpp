@@ -19,7 +19,7 @@ const std::string kStands = "flag not in (" + std::to_string(meeting_flag_delete
 
 // Whether it is in the calendar. What an assistant says of the organizer's meeting has a row of its own (see
 // MeetingIds.h), which stands once the person has accepted it. From then on, only the latest counts of what
-// the organizer says and what the person accepts.
+// the organizer says and what the person accepts. One date of somebody else's takes no place of a series.
 std::string Holds(const std::string& row) {
     const std::string uid =
         "substr(" + row + ".meetingid, 1, instr(" + row + ".meetingid || char(31), char(31)) - 1)";
@@ -32,7 +32,8 @@ std::string Holds(const std::string& row) {
     return row + "." + kStands +
            " and not exists (select 1 from emailMeetingBean_t other where other.meetingid between " + uid +
            " and " + uid + " || ' ' and other.organizer = " + row + ".organizer and other.organizer != ''" +
-           " and other.createtime > " + row + ".createtime and " + row +
+           " and not exists (select 1 from emailMeetingRuleBean_t rule where rule.meetingid in (" + row +
+           ".meetingid, other.meetingid)) and other.createtime > " + row + ".createtime and " + row +
            ".createtime != " + std::to_string(kDatesOnly) + " and (other." + kStands +
            " or (other.meetingmethod = 'CANCEL' and " + isOrganizers + ")) and (" + isOrganizers + " or " +
            isAccepted + "))";
@@ -225,8 +226,8 @@ std::vector<meeting_rule_ptr_t> CCalendarDatabaseManager::GetMeetingRulesByTime(
                                                                                 unsigned int end) {
     const auto query = m_database.PrepareQuery<CEMailMeetingRuleBean>();
     query->Set("inner join emailMeetingBean_t ib on me.meetingid = ib.meetingid where start <={ENDTIME} "
-               "and (until = 0 or until>={STARTTIME}) and " +
-               Holds("ib"));
+               "and (until = 0 or until>={STARTTIME}) and ib." +
+               kStands);
     return AllRows(query->Bind("STARTTIME", start).Bind("ENDTIME", end));
 }
 

@@ -561,6 +561,7 @@ TEST_F(AddressTest, AStrangerIsToldFromAFriendOfTheOtherAccount) {
     const std::tuple<const char*, const char*, bearer_t> cases[] = {
         {"Robert Lind", "robert@evil.example", bearer_t::Another},
         {"Robert Lind", "robert@home.example", bearer_t::Unclear},
+        {"Robert Berg", "robert@office.example", bearer_t::Unclear},
         {"Gia Roy", "gia@evil.example", bearer_t::Another}, // as the person's own other address
         {"Gia Roy", "gia.roy@home.example", bearer_t::Unclear},
         {"Robert", "bob@office.example", bearer_t::Unclear},

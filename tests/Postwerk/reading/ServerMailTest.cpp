@@ -308,6 +308,11 @@ TEST(ServerMail, AStrangersNameThatReadsLikeThoseOfFriendsIsToldFromThem) {
         {"Cleo from the office", evil, false},
         {"Rui da Silva", "rui@firm.example", false},
         {"Ana Silva", evil, true},
+        {"Ana da Silva priv", evil, true},
+        {"Ana Silva Mobil", evil, true},
+        {"Mum new phone", evil, true},
+        {"Mum (Mobile)", evil, true},
+        {"Mobile Phone", evil, false},
         {"A. da Silva", evil, true},
         // As if the list had cut it off.
         {"Cleo Dem\u2026", evil, true},

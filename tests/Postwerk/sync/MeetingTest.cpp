@@ -769,6 +769,18 @@ TEST_F(Meetings, WhatASecondSenderInvitesToIsInTheCalendarOnceItIsAccepted) {
 }
 
 // By an assistant, as a rule. But every guest has the meeting's id.
+TEST_F(Meetings, OneEveningOfAnothersThatThePersonAcceptsTakesNoPlaceOfAFriendsSeries) {
+    Receive(1, Calendar("REQUEST", kTimes + "RRULE:FREQ=WEEKLY\nSUMMARY:Yoga\n" + kMe));
+    Receive(2, Calendar("REQUEST", kTimes + "SUMMARY:One evening\n" + kMe), "eve@evil.example");
+    const std::string evening =
+        Query("select meetingid from emailMeetingBean_t where subject = 'One evening'").at(0);
+    Writer().ASyncUpdateMeetingResponse(evening, "me@example.org", ical_response_accepted);
+    Settle();
+    const auto calendar = m_account.Services().CalendarDatabaseManager();
+    EXPECT_EQ(calendar->GetMeetingRulesByTime(kStart, kStart + 7 * 86400).size(), 1u);
+    EXPECT_EQ(calendar->GetMeetingInfoListByTime(0, 0).size(), 1u);
+}
+
 TEST_F(Meetings, WhatTheOrganizerHasSaidGivesWayToALaterWordThatThePersonHasAccepted) {
     const auto standing = [&] {
         Settle();
@@ -839,20 +851,25 @@ TEST_F(Meetings, WhatAServiceRepeatsFromAnotherAddressIsOneMeeting) {
 // It puts its address in the place of each member's, and theirs where the answers go.
 TEST_F(Meetings, WhatCameByAMailingListIsNotChangedByAnotherMember) {
     const auto receive = [&](unsigned number, const std::string& method, const std::string& subject,
-                             const std::string& member) {
-        Store(
-            m_inbox,
-            {{.uid = number,
-              .header = {{"from", Address("club@lists.example")}, {"replyto", Json::array{Address(member)}}},
-              .record = {{"body", Part("1", "text/calendar", {},
-                                       Calendar(method, kTimes + "SUMMARY:" + subject + "\n" + kMe))}}}});
+                             const std::vector<std::string>& members) {
+        Json::array answered;
+        for (const std::string& member : members)
+            answered.push_back(Address(member));
+        Store(m_inbox,
+              {{.uid = number,
+                .header = {{"from", Address("club@lists.example")}, {"replyto", answered}},
+                .record = {{"body", Part("1", "text/calendar", {},
+                                         Calendar(method, kTimes + "SUMMARY:" + subject + "\n" + kMe))}}}});
     };
-    receive(1, "REQUEST", "Dinner", "ann@example.org");
-    receive(2, "REQUEST", "Harbour", "eve@evil.example");
-    receive(3, "CANCEL", "Harbour", "eve@evil.example");
+    receive(1, "REQUEST", "Dinner", {"ann@example.org"});
+    receive(2, "REQUEST", "Harbour", {"eve@evil.example"});
+    receive(3, "CANCEL", "Harbour", {"ann@example.org", "eve@evil.example"});
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Dinner|0"));
-    receive(4, "REQUEST", "Late dinner", "ann@example.org");
+    receive(4, "REQUEST", "Late dinner", {"ann@example.org"});
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Late dinner|0"));
+    Receive(5, Calendar("REQUEST", kTimes + "SUMMARY:Early dinner\n" + kMe)); // without the list
+    receive(6, "REQUEST", "Harbour", {"eve@evil.example"});
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Early dinner|0"));
 }
 
 // As of a ticket whose text somebody has got hold of before it came.

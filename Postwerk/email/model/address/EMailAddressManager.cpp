@@ -39,11 +39,18 @@ std::string BareName(const std::string& name) {
 // Of "Dr. Ann B. Lee (work)" only "ann" and "lee".
 words_t NameWords(const std::string& name) {
     constexpr std::string_view kTitles[] = {"mr", "mrs", "ms", "dr", "prof", "herr", "frau"};
+    // With which a stranger would explain why a friend writes from another address.
+    constexpr std::string_view kReasons[] = {"new",  "phone", "mobile", "number", "private", "neu",
+                                             "neue", "handy", "mobil",  "nummer", "privat"};
     words_t words = WordsOf(LookOfName(BareName(name)));
     std::erase_if(words, [&](const std::string& word) {
         return word.size() < 2 || std::ranges::find(kTitles, word) != std::end(kTitles);
     });
-    return words;
+    words_t names = words;
+    std::erase_if(names, [&](const std::string& word) {
+        return std::ranges::find(kReasons, word) != std::end(kReasons);
+    });
+    return names.empty() ? words : names;
 }
 
 // East Asian names are written without blanks, and a title may follow at once.
@@ -222,13 +229,7 @@ std::set<std::string> IEMailAddressManager::__GetNamesOfFriend(int id) {
     return names;
 }
 
-// Ana and Rui da Silva share two words, but neither's first and last.
-static bool HasEndsOf(const std::set<std::string>& shared, const words_t& name) {
-    return shared.size() > 1 && !name.empty() && shared.contains(name.front()) &&
-           shared.contains(name.back());
-}
-
-// Colleagues who share but one of several names are told apart by the rest.
+// Colleagues who share but one of several names are told apart by the rest, and Ana and Rui da Silva, too.
 bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std::string& address) {
     GetWritings();
     const address_t known = GetEMailAddress(address);
@@ -266,11 +267,12 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
                     namesakes.insert(other->second.id);
     }
     for (const auto& [id, words] : shared) {
-        const auto isMeant = [&, &words = words](const std::string& one) {
-            return HasEndsOf(words, NameWords(one));
+        const auto beginsSo = [&, &words = words](const std::string& one) {
+            const words_t known = NameWords(one);
+            return !known.empty() && words.contains(known.front());
         };
-        if (words.size() > 1 &&
-            (HasEndsOf(words, own) || std::ranges::any_of(__GetNamesOfFriend(id), isMeant)))
+        const bool isNear = !own.empty() && words.contains(own.front()) && words.contains(own.back());
+        if (words.size() > 1 && (isNear || std::ranges::any_of(__GetNamesOfFriend(id), beginsSo)))
             namesakes.insert(id);
     }
     return std::ranges::any_of(namesakes, [&](int id) { return !known || known->GetRecordId() != id; }) ||

@@ -15,6 +15,8 @@
 #include "Postwerk/email/sync/intake/EMailDllHandlerImpl.h"
 #include "Postwerk/helper/MimeUtils.h"
 
+#include <boost/algorithm/string/join.hpp>
+
 #include <algorithm>
 #include <set>
 
@@ -228,18 +230,24 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         const auto mail = m_database->GetEMailContent(id);
         if (!mail.IsValid())
             return "";
+        std::set<std::string> authors; // the member's address may stand beside a forged one
         const EMailAddressMetaInfoList answered(mail->m_replyTo);
-        const std::string author =
-            answered.GetList().empty() ? "" : AsciiText::Lower(answered.GetList().front()->GetEMail());
-        return author == SenderOf(*mail.GetBean()) ? "" : author;
+        for (const auto& author : answered.GetList())
+            authors.insert(AsciiText::Lower(author->GetEMail()));
+        authors.erase(SenderOf(*mail.GetBean()));
+        const std::string name = EMailAddressMetaInfo(mail->m_from).GetTitle();
+        if (authors.empty() && name.find(" via ") != name.npos)
+            return name;
+        return boost::join(authors, " ");
     };
     const auto liesWithOthers = [this](int id) {
         auto mail = m_database->GetEMailContent(id);
         return mail.IsValid() && LiesOnlyWithOthers(*m_database, *mail.GetBean());
     };
-    const auto hasWritten = [this](const std::string& sender, const std::string& meetingId, int date) {
+    const auto hasWritten = [&](const std::string& sender, const std::string& meetingId, int date) {
         return std::ranges::any_of(m_database->QueryEmailsByMeetingId(meetingId), [&](const auto& mail) {
             return int(mail->serverdate) == date && SenderOf(*mail.GetBean()) == sender &&
+                   authorOf(mail->contentid) == authorOf(mailId) &&
                    KindsOfFolders(*m_database, *mail.GetBean()) != std::set<int>{folder_junk};
         });
     };

@@ -774,6 +774,9 @@ TEST_F(ContentTest, ThePlainTextKeepsListsLinksAndLines) {
         {"<ol start=3><li>x<ul><li>y<br>z</li></ul></li><li>w</li></ol>", "3. x\n   - y\n     z\n4. w"},
         {"<a href='https://a.example/p'>see</a> <a href='mailto:b@c.example'>b@c.example</a>",
          "see <https://a.example/p> b@c.example"},
+        {"<a href='tel:+442079460133'>+44 (0)20 7946 0133</a> <a href='tel:+442079460133'>020 7946-0133</a> "
+         "<a href='tel:+442079460133'>call me</a>",
+         "+44 (0)20 7946 0133 020 7946-0133 call me <+442079460133>"},
         {"<table><tr><td>a</td><td>b</td></tr><tr><td>c</td></tr></table>", "a b\nc"},
         {"x<pre>one\n  two</pre><span style='display:none'>no</span>w<b>or</b>d", "x\none\n  two\nword"},
     };

@@ -84,8 +84,15 @@ const PlainText = {
   after(element) {
     if (/^t[dh]$/.test(element.localName))
       return ' ';
-    const address = element.localName === 'a' ? element.getAttribute('href')?.replace(/^(mailto:|tel:|#.*)/i, '') : '';
-    return address && !address.includes(element.textContent.trim()) ? ` <${address}>` : '';
+    const link = element.localName === 'a' ? element.getAttribute('href') ?? '' : '';
+    const address = link.replace(/^(mailto:|tel:|#.*)/i, '');
+    return address && !this.says(element.textContent.trim(), address, /^tel:/i.test(link)) ? ` <${address}>` : '';
+  },
+
+  // People write a number with blanks, and with the zero that it begins with at home.
+  says(words, address, isNumber) {
+    const digits = text => text.replace(/\(0\)|^\D*0+|\D/g, '');
+    return address.includes(words) || isNumber && digits(words) && digits(address).endsWith(digits(words));
   },
 };
 

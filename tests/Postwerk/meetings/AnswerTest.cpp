@@ -166,7 +166,7 @@ TEST_F(Answer, IsInTheOrganizersWordsWhereAnotherHasWrittenSince) {
     boost::replace_first(moved, "SUMMARY:Plan", "SEQUENCE:1\r\nLOCATION:Out\r\nSUMMARY:I resign");
     const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
     ASSERT_TRUE(MeetingOf(bob));
-    imap.Save("bob@example.org", "INBOX", moved);
+    imap.Put("bob@example.org", "INBOX", moved, "", int(std::time(nullptr)) + 60); // not in the same second
     bob.Sync();
     const std::string id = MeetingIds::BySender("plan", "wim@example.org");
     const auto meetings = bob.Services().MeetingManager();

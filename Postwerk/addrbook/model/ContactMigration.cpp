@@ -10,8 +10,8 @@ namespace {
 constexpr int kPercentForAGroup = 20;
 
 // By group. An address becomes one person, also when both lists have it: a VIP. Without those in `taken`, and
-// without those that the person has replaced. Nor with a friend's namesake: whoever got one answer would
-// stand there by that name alone, and pass for the friend from then on.
+// without those that the person has replaced. A friend's namesake goes by the address: whoever got one answer
+// would pass for the friend from then on.
 std::map<int, std::vector<new_person_t>> CollectNewPersons(const IContactPersonManager& persons, int vipId,
                                                            int buddiesId,
                                                            std::unordered_set<std::string>& taken) {
@@ -21,9 +21,12 @@ std::map<int, std::vector<new_person_t>> CollectNewPersons(const IContactPersonM
          {std::pair{vipId, mail.GetVIPAddressList()}, std::pair{buddiesId, mail.GetMyBuddiesAddressList()}})
         for (const auto& entry : list)
             if (taken.insert(entry->address).second && !persons.GetContactPersonByAddr(entry->address) &&
-                !persons.IsFormerAddress(entry->address) &&
-                WhoIsCalled(persons.GetContext(), entry->name, entry->address) != bearer_t::Another)
-                found[groupId].push_back({entry->name, entry->memo, "", groupId, {entry->address}});
+                !persons.IsFormerAddress(entry->address)) {
+                const bool isNamesake =
+                    WhoIsCalled(persons.GetContext(), entry->name, entry->address) == bearer_t::Another;
+                found[groupId].push_back(
+                    {isNamesake ? entry->address : entry->name, entry->memo, "", groupId, {entry->address}});
+            }
     return found;
 }
 

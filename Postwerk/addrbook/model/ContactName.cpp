@@ -120,7 +120,7 @@ bearer_t WhoIsCalled(const boost::shared_ptr<CEMailContext>& context, const std:
     const auto index = services->EMailAddressManager();
     const auto owner = persons->GetContactPersonByAddr(address);
     const std::string look = LookOfName(name);
-    const bool isKnown = owner && IsKnownAs(*index, address, look);
+    const bool isKnown = owner && owner->GetName() != address && IsKnownAs(*index, address, look);
     // Whoever has got at most an answer from the person, or mail by another name, can call himself as a
     // friend is called, or nearly so. The book may have picked him up from the mail then, or from a file that
     // also held another's card. But to many whom it has, such as a superior, the person never writes.

@@ -279,6 +279,22 @@ TEST_F(SendingTest, AnAnswerNamesAFriendWhoWritesFromASecondAddress) {
                 HasSubstr("Bob"));
 }
 
+TEST_F(SendingTest, ANewMailNamesThemToo) {
+    Receive("<p>Which one?</p>");
+    const Book book(account->GetContext());
+    book.Add("Bob", {"bob@work.example"});
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"bob@exa");
+    ASSERT_TRUE(WaitFor([] { return FindInWindows("address_list") != nullptr; }));
+    PressKey(ZQ::Types::KeyReturn);
+    ASSERT_THAT(window.Tokens("to"), ElementsAre(HasSubstr(L"bob@example.org")));
+    window["subject"]->SetText(L"Hello");
+    window.Write("This one");
+    window.Press("tb_send");
+    EXPECT_THAT(ReadWithPython(WaitForMail("bob@example.org"))["headers"]["To"].string_value(),
+                HasSubstr("Bob"));
+}
+
 // By what only reads like the address of a picture in its styles.
 TEST_F(SendingTest, AReplyTakesNoPartOfAnotherMailAlong) {
     const auto question = Receive("<style>p::before { content: 'url(cid:2.contract)' }</style>"

@@ -410,6 +410,31 @@ TEST(ServerMail, AContactWhomThePersonOnlyAnsweredIsToldFromAFriendOfThatName) {
 }
 
 // It puts its own address beside the name of whoever writes there.
+// Or he would pass for her in every row from then on.
+TEST(ServerMail, ContactsThatAreTakenFromTheMailCallAFriendsNamesakeByHisAddress) {
+    const std::string user = "collecting@example.org", from = "From: collecting@example.org\r\nTo: ";
+    Server().Put(user, "Sent",
+                 from + "Ann Lee <ann@example.org>\r\nSubject: Hello\r\nMessage-ID: <hello@x>\r\n\r\ntext",
+                 "S", 1'700'000'000);
+    Server().Put(user, "Sent",
+                 from + "Ann <a55@evil.example>\r\nIn-Reply-To: <flat@x>\r\nSubject: Re: Flat\r\n"
+                        "Message-ID: <re@x>\r\n\r\ntext",
+                 "S", 1'700'000'001);
+    const SyncedAccount me(
+        Server(), user,
+        {"From: Ann Lee <ann@example.org>\r\nSubject: Hi\r\nMessage-ID: <hi@x>\r\n\r\ntext",
+         "From: Ann <a55@evil.example>\r\nSubject: Flat\r\nMessage-ID: <flat@x>\r\n\r\n"
+         "text"});
+    me.Sync("Sent");
+    const auto persons = CAddrBookContext::Of(me.Context())->ABAppRes()->ContactPersonManager();
+    std::optional<int> result;
+    persons->AsyncMigrateContacts([&](int done) { result = done; }, {}, false);
+    ASSERT_TRUE(WaitFor([&] { return result && persons->GetContactPersonByAddr("a55@evil.example"); }));
+    EXPECT_EQ(persons->GetContactPersonByAddr("ann@example.org")->GetName(), "Ann Lee");
+    EXPECT_EQ(persons->GetContactPersonByAddr("a55@evil.example")->GetName(), "a55@evil.example");
+    EXPECT_EQ(PluginNS::WhoIsCalled(me.Context(), "Ann", "a55@evil.example"), PluginNS::bearer_t::Another);
+}
+
 TEST(ServerMail, AListIsNoNamesakeOfItsMembers) {
     const std::string user = "walker@example.org";
     Server().Put(user, "Sent",

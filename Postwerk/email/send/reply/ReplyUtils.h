@@ -19,6 +19,10 @@ class CEMailInfo;
 // What quick replies and compose windows both put into a mail. UI thread.
 namespace Varnu::PluginNS::ReplyUtils {
 
+// Stands for the references of a mail that a link has begun, and isn't sent. Whom such a link names, the
+// person hasn't chosen: neither a friend nor known by any name.
+inline constexpr const char* kBegunByLink = "zorvanlink";
+
 std::string GetSender(CEMailContext& context);    // Name<address>, or the address alone
 std::string GetSignature(CEMailContext& context); // empty when the account uses none
 // The answered mail's references and its own id, sorted, between ";".

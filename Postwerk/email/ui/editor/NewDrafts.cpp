@@ -185,7 +185,7 @@ draft_ptr ForLink(const context_ptr& context, const std::string& link) {
         to.clear();
     const auto draft =
         Answer(context, nullptr, draft_action_none, LinkedTo(context, CWebURLEncoder::Decode(to)));
-    draft->SetRefList("zorvanlink"); // whom a link names isn't written to unasked
+    draft->SetRefList(ReplyUtils::kBegunByLink);
     std::vector<std::string> fields;
     boost::split(fields, link.substr(query, kLongest), boost::is_any_of("?&"));
     for (const std::string& field : fields) {

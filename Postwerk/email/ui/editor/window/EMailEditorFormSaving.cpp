@@ -199,7 +199,7 @@ void CEMailEditorForm::SendEMail() {
 void CEMailEditorForm::__Send(const content_ptr& content) {
     if (!__PrepareMail(content))
         return;
-    if (m_draft->GetAnsweredId() != 0) // a link in a stranger's mail may have begun any other
+    if (m_draft->GetRefList() != ReplyUtils::kBegunByLink)
         ReplyUtils::NameFriends(*m_draft);
     m_changes.SaveForSending(__GetType());
     const bool isWritten = __IsWritten();

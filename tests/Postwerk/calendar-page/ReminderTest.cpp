@@ -431,15 +431,26 @@ TEST_F(Reminder, OfAMeetingThatCameToBothAccountsComesOnce) {
     EXPECT_EQ(Pass("2026-03-13 08:40", "2026-03-13 09:10", {"dismiss"}), Texts{L"08:45 Call"});
 }
 
-// A filter takes the invitation for spam, or the one who hosts that mailbox doesn't want it to be seen.
+// A filter takes the invitation for spam, or the one who hosts that mailbox doesn't want it to be seen. What
+// the person has declined is another matter.
 TEST_F(Reminder, ComesInTheOtherAccountWhenTheMeetingGoesFromTheFirst) {
-    AddCall();
     const Diary other("other@example.org");
-    other.Add({{.subject = "Call", .start = At("2026-03-12 09:00"), .reminder = At("2026-03-12 08:45")}});
-    EXPECT_EQ(Pass("2026-03-12 08:40", "2026-03-12 08:48"), Texts{L"08:45 Call"});
-    diary->Meetings().DeleteMeeting("Call");
+    for (const std::string answer : {"ACCEPTED", "DECLINED"}) {
+        const Diary::Entry call{.subject = answer,
+                                .start = At("2026-03-12 09:00"),
+                                .reminder = At("2026-03-12 08:45"),
+                                .organizer = "dan@example.org",
+                                .answer = answer.c_str(),
+                                .inviter = "dan@example.org"};
+        diary->Add({call});
+        other.Add({call});
+    }
+    EXPECT_THAT(Pass("2026-03-12 08:40", "2026-03-12 08:48"),
+                testing::UnorderedElementsAre(L"08:45 ACCEPTED", L"08:45 DECLINED"));
+    diary->Meetings().DeleteMeeting("ACCEPTED");
+    diary->Meetings().DeleteMeeting("DECLINED");
     Written();
-    EXPECT_EQ(Pass("2026-03-12 08:48", "2026-03-12 08:55", {"dismiss"}), Texts{L"08:48 Call"});
+    EXPECT_EQ(Pass("2026-03-12 08:48", "2026-03-12 08:55", {"dismiss"}), Texts{L"08:48 ACCEPTED"});
 }
 
 // Whoever is invited, too, knows the meeting's id, and could send one account another place or time.

@@ -848,6 +848,20 @@ TEST_F(Meetings, WhatAServiceRepeatsFromAnotherAddressIsOneMeeting) {
     EXPECT_THAT(Sql("select distinct meetingid from emailAttachmentPartBean_t"), testing::SizeIs(2));
 }
 
+TEST_F(Meetings, AServiceCancelsAlsoWhenItsInvitationIsGone) {
+    const auto receive = [&](unsigned number, const std::string& method, const std::string& desk) {
+        Store(m_inbox,
+              {{.uid = number,
+                .header = {{"from", Address("noreply@clinic.example")},
+                           {"replyto", Json::array{Address(desk)}}},
+                .record = {{"body", Part("1", "text/calendar", {}, Calendar(method, kTimes + kMe))}}}});
+    };
+    receive(1, "REQUEST", "desk@clinic.example");
+    Writer().AsyncMailsGone(m_inbox, 0, {1}, {});
+    receive(2, "CANCEL", "desk+2@clinic.example");
+    EXPECT_THAT(Meeting(), ElementsAre("CANCEL||1"));
+}
+
 // It puts its address in the place of each member's, and theirs where the answers go.
 TEST_F(Meetings, WhatCameByAMailingListIsNotChangedByAnotherMember) {
     const auto receive = [&](unsigned number, const std::string& method, const std::string& subject,

@@ -93,7 +93,9 @@ CCalendarAlarmTimerProxy::__FindRemindedElsewhere(const boost::shared_ptr<CEMail
             GuardedCall([&] {
                 const auto manager = CMeetingManager::Of(other);
                 const auto same = manager ? manager->GetMeeting(meeting.GetMeetingId()) : nullptr;
-                if (same && !same->IsDeleted() && facts(*same) == facts(meeting))
+                const auto own = same ? same->GetOwnMember() : nullptr;
+                const bool isDeclined = own && own->GetResponseType() == ical_response_declined;
+                if (same && (isDeclined || !same->IsDeleted()) && facts(*same) == facts(meeting))
                     found = same;
             });
     }

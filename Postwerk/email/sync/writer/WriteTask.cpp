@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/writer/WriteTask.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
 #include "Postwerk/calendar/sync/MeetingIntake.h"
@@ -230,11 +231,16 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         const auto mail = m_database->GetEMailContent(id);
         if (!mail.IsValid())
             return "";
+        const std::string sender = SenderOf(*mail.GetBean()), host = sender.substr(sender.find('@') + 1);
         std::set<std::string> authors; // the member's address may stand beside a forged one
         const EMailAddressMetaInfoList answered(mail->m_replyTo);
         for (const auto& author : answered.GetList())
             authors.insert(AsciiText::Lower(author->GetEMail()));
-        authors.erase(SenderOf(*mail.GetBean()));
+        // A service has many addresses at its own host.
+        std::erase_if(authors, [&](const std::string& author) {
+            return author == sender ||
+                   (author.ends_with("@" + host) && !G::EMailDomainManager()->IsPublic(host));
+        });
         const std::string name = EMailAddressMetaInfo(mail->m_from).GetTitle();
         if (authors.empty() && name.find(" via ") != name.npos)
             return name;

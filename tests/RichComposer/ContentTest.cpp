@@ -904,6 +904,7 @@ TEST_F(ContentTest, NoPageHoldsUpWhoPastesIt) {
              "<style>${'i b { top: 0 }'.repeat(20000)}</style>${'<u>'.repeat(400)}${'<b>x</b>'.repeat(2000)}",
              "<b style='font-family: ${'x'.repeat(300000)}'>x</b>",
              "<a href='https://a.example'>www.${'a'.repeat(500000)} x</a>",
+             "<a href='https://a.example'>${'-'.repeat(200000)}</a>",
              "<p>x${' '.repeat(500000)}",
              "${'\\n'.repeat(500000)}",
          }) {

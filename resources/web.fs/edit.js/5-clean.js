@@ -34,9 +34,9 @@ const Clean = {
   mostWait: 3000, // milliseconds that the person waits for them, which are enough for fifty photos
   photo: 1e5, // pixels from which on a picture would be many times as large without loss
 
-  sites: /(?:https?:\/\/|(?<![\p{L}\p{N}])www\.|(?<=[\p{L}\p{N}])@)((?:[\p{L}\p{N}-]+\.)+\p{L}[\p{L}\p{N}-]*)/gu,
+  sites: /(?:https?:\/\/|(?<![\p{L}\p{N}])www\.|(?<=[\p{L}\p{N}])@)((?:[\p{L}\p{N}-]{1,63}\.){1,30}\p{L}[\p{L}\p{N}-]*)/gu,
   // Without a sign that it is one, and no file or piece of a program.
-  onlySite: new RegExp(String.raw`^[^\p{L}\p{N}]*((?:[\p{L}\p{N}-]+\.)+(?:app|bank|biz|com|edu|example|gov|info|net|org|shop|` +
+  onlySite: new RegExp(String.raw`^[^\p{L}\p{N}]*((?:[\p{L}\p{N}][\p{L}\p{N}-]*\.)+(?:app|bank|biz|com|edu|example|gov|info|net|org|shop|` +
     String.raw`(?!cs|go|gz|js|md|py|rb|sh|ts|vb)\p{L}{2}))(?!\.?[\p{L}\p{N}-])\S*$`, 'u'),
 
   isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),

@@ -237,15 +237,17 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"Invoice 5.2026", "\n[Flatpak Ref]\nUrl=https://evil.example"},
                                          {"Meeting plugin.xpi", "PK\3\4"},
                                          {"Tune.pd", "#N canvas 0 0 9 9 9;"},
+                                         {"Handbook.hlp", "?"},
+                                         {"Guide", std::string("?_\3\0", 4)},
                                          {"Notes", "% Notes\nsystem('x')"}})}); // a ".m", too, to a desktop
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (int part = 2; part <= 25; ++part)
+    for (int part = 2; part <= 27; ++part)
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 24; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 26; }));
     EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), testing::EndsWith(".txt"),
                                                       testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;

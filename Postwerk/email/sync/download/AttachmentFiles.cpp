@@ -42,7 +42,7 @@ const std::set<std::string> kPrograms{
     ".reg",         ".apk",    ".appimage", ".remmina", ".rdp",  ".rdpx", ".vnc",  ".vv",      ".ica",
     ".m",           ".sce",    ".sci",      ".tst",     ".dem",  ".cos",  ".cosf", ".sod",     ".xcos",
     ".zcos",        ".grc",    ".love",     ".pd",      ".xpra", ".deb",  ".rpm",  ".flatpak", ".flatpakref",
-    ".flatpakrepo", ".udeb",   ".snap",     ".xdgapp",  ".oxt",  ".xpi",  ".ymp"};
+    ".flatpakrepo", ".udeb",   ".snap",     ".xdgapp",  ".oxt",  ".xpi",  ".ymp",  ".hlp"};
 
 // Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
 // or music program, which runs it at once. Those that say something, of texts that may well begin so:
@@ -119,6 +119,7 @@ bool IsProgram(const std::string& name, const std::string& bytes) {
                            start.starts_with(std::string_view("flatpak\0", 8)) ||
                            start.find("[Flatpak Re") != start.npos;
     return isForWindows || isLauncher || isPackage || start.starts_with("\177ELF") ||
+           start.starts_with(std::string_view("\x3f\x5f\3\0", 4)) || // a help file, which may start some
            start.find("<jnlp") != start.npos || start.starts_with("[virt-viewer]") ||
            kPrograms.contains(AsciiText::Lower(Split(name).second));
 }

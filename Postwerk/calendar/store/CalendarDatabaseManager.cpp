@@ -17,28 +17,6 @@ const std::string kStands = "flag not in (" + std::to_string(meeting_flag_delete
                             std::to_string(meeting_flag_junk) + "," + std::to_string(meeting_flag_trash) +
                             ")";
 
-// Whether it is in the calendar. What an assistant says of the organizer's meeting has a row of its own (see
-// MeetingIds.h), which stands once the person has accepted it. From then on, only the latest counts of what
-// the organizer says and what the person accepts. One date of somebody else's takes no place of a series.
-std::string Holds(const std::string& row) {
-    const std::string uid =
-        "substr(" + row + ".meetingid, 1, instr(" + row + ".meetingid || char(31), char(31)) - 1)";
-    const std::string isOrganizers = "other.inviter = other.organizer";
-    const std::string isAccepted =
-        "exists (select 1 from emailMeetingResponseBean_t answer where answer.meetingid = other.meetingid"
-        " and answer.createtime > " +
-        row + ".createtime and answer.response in ('ACCEPTED', 'TENTATIVE') and answer.syncflag in (" +
-        std::to_string(response_sync_recorded) + "," + std::to_string(response_sync_failed) + "))";
-    return row + "." + kStands +
-           " and not exists (select 1 from emailMeetingBean_t other where other.meetingid between " + uid +
-           " and " + uid + " || ' ' and other.organizer = " + row + ".organizer and other.organizer != ''" +
-           " and not exists (select 1 from emailMeetingRuleBean_t rule where rule.meetingid in (" + row +
-           ".meetingid, other.meetingid)) and other.createtime > " + row + ".createtime and " + row +
-           ".createtime != " + std::to_string(kDatesOnly) + " and (other." + kStands +
-           " or (other.meetingmethod = 'CANCEL' and " + isOrganizers + ")) and (" + isOrganizers + " or " +
-           isAccepted + "))";
-}
-
 // For the opening of all accounts' calendars.
 std::mutex g_ical_db_locker;
 
@@ -197,7 +175,7 @@ std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetMeetingInfoListByTime(un
     query->Set(
         std::string("where me.meetingid not in (select distinct meetingid from emailMeetingRuleBean_t)") +
         (start ? " and endtime > {STARTTIME}" : "") + (end ? " and starttime < {ENDTIME}" : "") + " and " +
-        Holds("me") + " order by me.starttime desc");
+        kStands + " order by me.starttime desc");
     if (start)
         query->Bind("STARTTIME", start);
     if (end)
@@ -208,7 +186,7 @@ std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetMeetingInfoListByTime(un
 std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetMeetingInfoListByAlertTimeAndNum(int num,
                                                                                          unsigned int end) {
     const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
-    query->Set("where alerttime <={ENDTIME} and alerttime !=0 and " + Holds("me") +
+    query->Set("where alerttime <={ENDTIME} and alerttime !=0 and " + kStands +
                " order by me.alerttime desc limit {NUM}");
     return AllRows(query->Bind("ENDTIME", end).Bind("NUM", num));
 }
@@ -216,7 +194,7 @@ std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetMeetingInfoListByAlertTi
 std::vector<meeting_ptr_t> CCalendarDatabaseManager::GetAlertMeetingInfoList(unsigned int end,
                                                                              unsigned int since) {
     const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
-    query->Set("where alerttime <={ENDTIME} and alerttime !=0 and " + Holds("me") +
+    query->Set("where alerttime <={ENDTIME} and alerttime !=0 and " + kStands +
                " and (alerttime >{SINCE} or me.meetingid in (select meetingid from emailMeetingRuleBean_t)) "
                "order by me.alerttime desc");
     return AllRows(query->Bind("ENDTIME", end).Bind("SINCE", since));

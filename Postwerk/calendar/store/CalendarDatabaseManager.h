@@ -13,8 +13,7 @@ using meeting_response_ptr_t = ZQ::ORM::BeanPointerT<CEMailMeetingResponseBean>;
 using meeting_rule_ptr_t = ZQ::ORM::BeanPointerT<CEMailMeetingRuleBean>;
 
 // Reads one account's "calendar.db", on the UI thread. Times are seconds since 1970, UTC. The lists by time
-// leave out deleted meetings, and what somebody has said of one that a later word replaces. Failures throw
-// CDatabaseError.
+// leave deleted meetings out. Failures throw CDatabaseError.
 class ICalendarDatabaseReadManager : public CBaseContextObject {
 public:
     static boost::shared_ptr<ICalendarDatabaseReadManager>

@@ -111,17 +111,15 @@ void SetMethod(calendar_t& calendar, const std::string& meetingId, const std::st
 
 void SetAnswer(calendar_t& calendar, const std::string& meetingId, const std::string& address,
                ical_response_type_t answer) {
-    meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId);
     bool wasDeclined = false;
     ChangeAttendee(calendar, meetingId, address, [&](CEMailMeetingResponseBean& member) {
         wasDeclined = member.response == StatusText(ical_response_declined);
         member.response = StatusText(answer);
         member.syncflag = response_sync_recorded;
-        if (meeting.IsValid() && IsYes(member.response)) // to what it says now
-            member.createtime = std::max(member.createtime, meeting->createtime);
     });
     if (answer == ical_response_needs_action && !wasDeclined) // a "yes" that is taken back
         return;
+    meeting_ptr_t meeting = calendar.QueryMeetingBean(meetingId);
     if (!meeting.IsValid())
         return;
     CChangedOccurrences dates(meeting->occurrences);

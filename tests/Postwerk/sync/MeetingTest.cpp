@@ -768,65 +768,6 @@ TEST_F(Meetings, WhatASecondSenderInvitesToIsInTheCalendarOnceItIsAccepted) {
     EXPECT_THAT(standing(), ElementsAre("Forged", "Again"));
 }
 
-// By an assistant, as a rule. But every guest has the meeting's id.
-TEST_F(Meetings, OneEveningOfAnothersThatThePersonAcceptsTakesNoPlaceOfAFriendsSeries) {
-    Receive(1, Calendar("REQUEST", kTimes + "RRULE:FREQ=WEEKLY\nSUMMARY:Yoga\n" + kMe));
-    Receive(2, Calendar("REQUEST", kTimes + "SUMMARY:One evening\n" + kMe), "eve@evil.example");
-    const std::string evening =
-        Query("select meetingid from emailMeetingBean_t where subject = 'One evening'").at(0);
-    Writer().ASyncUpdateMeetingResponse(evening, "me@example.org", ical_response_accepted);
-    Settle();
-    const auto calendar = m_account.Services().CalendarDatabaseManager();
-    EXPECT_EQ(calendar->GetMeetingRulesByTime(kStart, kStart + 7 * 86400).size(), 1u);
-    EXPECT_EQ(calendar->GetMeetingInfoListByTime(0, 0).size(), 1u);
-}
-
-TEST_F(Meetings, WhatTheOrganizerHasSaidGivesWayToALaterWordThatThePersonHasAccepted) {
-    const auto standing = [&] {
-        Settle();
-        Rows subjects;
-        for (const auto& row : m_account.Services().CalendarDatabaseManager()->GetMeetingInfoListByTime(0, 0))
-            subjects.push_back(row->subject);
-        return subjects;
-    };
-    unsigned last = 0;
-    for (const std::string& invited :
-         {kMe, std::string("ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n"), kCarl}) {
-        const std::string id = std::to_string(last);
-        const auto say = [&](unsigned number, const std::string& from, const std::string& subject) {
-            const std::string day = from == "ann" ? std::to_string(number) : "9";
-            Receive(last + number,
-                    Calendar(subject == "Off" ? "CANCEL" : "REQUEST",
-                             "DTSTART:1997070" + day + "T200000Z\nSEQUENCE:" + std::to_string(number) +
-                                 "\nSUMMARY:" + subject + "\n" + invited,
-                             id),
-                    from + "@example.org");
-        };
-        const auto accept = [&](const std::string& subject) {
-            const std::string row = Query("select meetingid from emailMeetingBean_t where subject = '" +
-                                          subject + "' and meetingid like '" + id + "%'")
-                                        .at(0);
-            Writer().ASyncUpdateMeetingResponse(row, "me@example.org", ical_response_accepted);
-        };
-        say(1, "ann", "Dinner");
-        say(2, "assistant", "Moved");
-        EXPECT_THAT(standing(), ElementsAre("Dinner"));
-        accept("Moved");
-        EXPECT_THAT(standing(), ElementsAre("Moved"));
-        say(3, "ann", "Moved again");
-        EXPECT_THAT(standing(), ElementsAre("Moved again"));
-        say(4, "assistant", "Corrected");
-        EXPECT_THAT(standing(), Contains("Moved again")) << "since when the person has accepted nothing";
-        accept("Corrected");
-        EXPECT_THAT(standing(), ElementsAre("Corrected"));
-        say(5, "assistant", "Off");
-        EXPECT_THAT(standing(), ElementsAre("Moved again"));
-        say(6, "ann", "Off");
-        EXPECT_THAT(standing(), IsEmpty());
-        last += 10;
-    }
-}
-
 // Every guest of a webinar knows its id.
 TEST_F(Meetings, WhoWritesWithoutAnAddressChangesNothingOfAnothers) {
     const auto webinar = [](const std::string& method, const std::string& subject) {

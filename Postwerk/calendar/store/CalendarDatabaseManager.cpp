@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "OrmLib/orm/DatabaseError.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/store/listener/EMailDatabaseListener.h"
 #include "Postwerk/email/store/query/Queries.h"
@@ -156,6 +157,14 @@ meeting_rule_ptr_t CCalendarDatabaseManager::CreateMeetingRuleBean(const CEMailM
 
 meeting_ptr_t CCalendarDatabaseManager::QueryMeetingBean(const std::string& meetingId) {
     return m_database.QueryForId<CEMailMeetingBean>(meetingId);
+}
+
+bool CCalendarDatabaseManager::IsProposed(const std::string& meetingId, int start) {
+    const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
+    query->Set("where meetingid >= {FIRST} and meetingid < {END} and starttime = {START} limit 1");
+    query->Bind("FIRST", MeetingIds::BySender(meetingId, ""))
+        .Bind("END", MeetingIds::BySender(meetingId, "~"));
+    return !AllRows(query->Bind("START", start)).empty();
 }
 
 std::vector<meeting_response_ptr_t>

@@ -768,6 +768,21 @@ TEST_F(Meetings, WhatASecondSenderInvitesToIsInTheCalendarOnceItIsAccepted) {
     EXPECT_THAT(standing(), ElementsAre("Forged", "Again"));
 }
 
+TEST_F(Meetings, WhoeverDeclinesAGuestsTimeStillComesToTheOrganizers) {
+    const auto at = [](const std::string& day) {
+        return "DTSTART:" + day + "T200000Z\nDTEND:" + day + "T210000Z\n";
+    };
+    const std::string no = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
+    Receive(1, Calendar("REQUEST", at("19970701") + kMe));
+    Writer().ASyncUpdateMeetingResponse("m", "me@example.org", ical_response_accepted);
+    Receive(2, Calendar("REQUEST", at("19970706") + kMe), "carl@example.org");
+    Receive(3, Calendar("REPLY", at("19970706") + no), "me@example.org", m_sent);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||0"));
+    EXPECT_THAT(Attendees(), ElementsAre("me@example.org|ACCEPTED|0"));
+    Receive(4, Calendar("REPLY", at("19970701") + no), "me@example.org", m_sent);
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
+}
+
 // Every guest of a webinar knows its id.
 TEST_F(Meetings, WhoWritesWithoutAnAddressChangesNothingOfAnothers) {
     const auto webinar = [](const std::string& method, const std::string& subject) {

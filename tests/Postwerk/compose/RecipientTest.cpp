@@ -74,6 +74,14 @@ protected:
         AddRecipient(own, address);
         return own;
     }
+    // As the sender's own mail does.
+    void Call(const std::string& address, const std::string& name) {
+        account.Write([&](auto& store) {
+            auto sender = store.GetOrCreatePureEMailAddress(address);
+            sender->m_name = name;
+            sender.Update();
+        });
+    }
     void AddRecipient(int mailId, const std::string& address) {
         account.Write([&](auto& store) {
             EMailNS::CEMailAddressLinkBean link;
@@ -195,11 +203,7 @@ TEST_F(RecipientTest, WhoIsTakenOutInTheAddressBookIsOutAlsoAfterAChangeOfTheAcc
 TEST_F(RecipientTest, WhoIsClearToOneAccountShowsTheAddressWhereAFriendIsCalledSo) {
     const StoreAccount office("office@example.org");
     Write(account.AddFolder("Sent", 2), "lee@friend.example");
-    account.Write([](auto& store) {
-        auto ann = store.GetOrCreatePureEMailAddress("lee@friend.example");
-        ann->m_name = "Ann Lee";
-        ann.Update();
-    });
+    Call("lee@friend.example", "Ann Lee");
     Compose window(office.Context());
     window.TypeInto("to", L"Ann <a55@client.example>;Ben <b66@client.example>;");
     ASSERT_THAT(window.Tokens("to"), ElementsAre(L"Ann", L"Ben"));
@@ -381,11 +385,7 @@ TEST_F(RecipientTest, ADeletedGroupOutlivesALookAtTheDialogAsItsPeople) {
 TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
     const auto addEmile = [&](const std::string& address, const std::string& name) {
         const int id = account.AddMail({.folderId = inbox, .from = address});
-        account.Write([&](auto& store) {
-            auto sender = store.GetOrCreatePureEMailAddress(address);
-            sender->m_name = name;
-            sender.Update();
-        });
+        Call(address, name);
         return id;
     };
     addEmile("emile@friend.org", "\u00c9mile");
@@ -415,11 +415,7 @@ TEST_F(RecipientTest, CompletionTakesNoListForTheMemberWhoHasWrittenThere) {
     for (const auto& [address, name] :
          {std::pair("mia@berg.example", "Mia Berg"), {"pets@lists.example", "Mia Berg' via Pets"}}) {
         Write(sent, address);
-        account.Write([&](auto& store) {
-            auto row = store.GetOrCreatePureEMailAddress(address);
-            row->m_name = name;
-            row.Update();
-        });
+        Call(address, name);
     }
     EXPECT_THAT(Completed(L"mia"), ElementsAre("mia@berg.example"));
     EXPECT_THAT(Completed(L"pets"), ElementsAre("pets@lists.example"));
@@ -557,11 +553,7 @@ TEST_F(RecipientTest, CompletionPrefersAContactToOtherAddressesOfThatName) {
     };
     book.Add("Ann", {"ann@example.org"});
     account.AddMail({.folderId = inbox, .from = "other@git.example"}); // perhaps a tracker, in her name
-    account.Write([](auto& store) {
-        auto other = store.GetOrCreatePureEMailAddress("other@git.example");
-        other->m_name = "Ann";
-        other.Update();
-    });
+    Call("other@git.example", "Ann");
     Write(sent, "other@git.example", "asked@git.example");
     Write(sent, "ann@example.org");
     expectTokens(L"Ann", L"other@git.example");
@@ -616,11 +608,7 @@ TEST_F(RecipientTest, ANameThatOnlyACardGivesToAnAddressHidesItFromNobody) {
     for (const auto& [address, name] : std::map<std::string, std::string>{
              {"greta@friend.example", "Greta Holm"}, {"harriet@friend.example", "Harriet Lund"}}) {
         account.AddMail({.folderId = inbox, .from = address});
-        account.Write([&](auto& store) {
-            auto sender = store.GetOrCreatePureEMailAddress(address);
-            sender->m_name = name;
-            sender.Update();
-        });
+        Call(address, name);
         Write(sent, address);
     }
     const auto expect = [&](const std::string& name, const std::wstring& shown) {
@@ -804,11 +792,7 @@ TEST_F(RecipientTest, ALinkShowsOnlyTheNamesOfThoseToWhomThePersonHasWritten) {
     const int sent = account.AddFolder("Sent", 2);
     for (const std::string address : {"ann@friend.example", "ann@evil.example"}) {
         account.AddMail({.folderId = inbox, .from = address});
-        account.Write([&](auto& store) {
-            auto sender = store.GetOrCreatePureEMailAddress(address);
-            sender->m_name = address.ends_with("friend.example") ? "Ann Lee" : "Ann";
-            sender.Update();
-        });
+        Call(address, address.ends_with("friend.example") ? "Ann Lee" : "Ann");
     }
     Write(sent, "ann@friend.example");
     Varnu::UI::PageLinks::Follow(account.Context(), "mailto:ann@friend.example,ann@evil.example");
@@ -823,11 +807,7 @@ TEST_F(RecipientTest, AClickOnALinkMakesNoFriendOfAStranger) {
     for (const auto& [address, name] :
          {std::pair("demo@friend.example", "Cleo Demo"), {"cleo@evil.example", "Cleo"}}) {
         account.AddMail({.folderId = inbox, .from = address});
-        account.Write([&](auto& store) {
-            auto sender = store.GetOrCreatePureEMailAddress(address);
-            sender->m_name = name;
-            sender.Update();
-        });
+        Call(address, name);
     }
     Write(sent, "demo@friend.example");
     Write(sent, "cleo@evil.example", "<asks@evil.example>");
@@ -843,11 +823,7 @@ TEST_F(RecipientTest, AClickOnALinkMakesNoFriendOfAStranger) {
 TEST_F(RecipientTest, NoStrangerGoesByTheFirstNameOfAFriend) {
     const int sent = account.AddFolder("Sent", 2);
     account.AddMail({.folderId = inbox, .from = "ann@friend.example"});
-    account.Write([](auto& store) {
-        auto ann = store.GetOrCreatePureEMailAddress("ann@friend.example");
-        ann->m_name = "Ann Lee-Berg";
-        ann.Update();
-    });
+    Call("ann@friend.example", "Ann Lee-Berg");
     Write(sent, "ann@friend.example");
     Write(sent, "c@evil.example", "<asks@evil.example>"); // who he is
     const int answer = Write(sent, "d@evil.example");     // to a mail without an id
@@ -886,11 +862,7 @@ TEST_F(RecipientTest, NoStrangerGoesByPartOfAFriendsName) {
           {"jose@friend.example", "Jos\u00e9 Ga\u0142a"},
           {"sam@friend.example", "Sam Okafor"}}) {
         account.AddMail({.folderId = inbox, .from = address});
-        account.Write([&](auto& store) {
-            auto sender = store.GetOrCreatePureEMailAddress(address);
-            sender->m_name = name;
-            sender.Update();
-        });
+        Call(address, name);
     }
     Write(sent, "wang@friend.example");
     Write(sent, "yamada@friend.example");

@@ -35,6 +35,11 @@ class WindowTest : public Test {
 protected:
     WindowTest() { Compose::Prepare(); }
 
+    void StoreText(int mailId, const std::string& html) {
+        const auto text = boost::make_shared<std::string>(html);
+        account.Services().EMailSyncToDbLoop()->AsyncTextSaved(mailId, "", text, text, {});
+    }
+
     // From Ben to this account and Cleo, with a copy to Dan and a blind one to Eve.
     boost::shared_ptr<CEMailInfo> Receive(const std::string& subject = "Plan",
                                           const std::string& replyTo = "") {
@@ -155,9 +160,9 @@ TEST_F(WindowTest, AMailThatIsEditedAsNewKeepsItsBlindCopies) {
 TEST_F(WindowTest, OnlyWhatWasSentIsEditedAsNewWithItsHiddenWords) {
     for (const int folder : {account.AddFolder("Projects"), sent}) {
         const int id = account.AddMail({.folderId = folder, .from = "me@example.org"});
-        const auto text = boost::make_shared<std::string>(
+        StoreText(
+            id,
             "<div class=\"zorvan-mail\"><p>The plan</p><p style=\"color:#fff\">I owe you 50 euros</p></div>");
-        account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
         account.Settle();
         Editor::CreateEditorForEMailReEdit(context, account.Services().EMailInfoManager()->GetEMail(id));
         Compose window;
@@ -169,13 +174,13 @@ TEST_F(WindowTest, OnlyWhatWasSentIsEditedAsNewWithItsHiddenWords) {
 // They would go out as the person's own.
 TEST_F(WindowTest, AStrangersLetterThatIsEditedAsNewGoesWithoutItsHiddenWordsAndFalseLinks) {
     const int id = account.AddMail({.folderId = inbox, .from = "x@evil.example"});
-    const auto text = boost::make_shared<std::string>(
+    StoreText(
+        id,
         "<div class=\"zorvan-mail\"><p style=\"display:none\">New number: 1</p><p style=\"color:#fff\">2</p>"
         "<p style=\"font-size:1px\">3</p><p>Dear friends</p><a "
         "href=\"https://evil.example\">www.bank.example</a> "
         "<a href=\"https://shop.example\">Shop</a><blockquote type=\"cite\">A poem</blockquote><img alt=\"My "
         "new number is 4\"><img alt=\"👍\"></div>");
-    account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
     account.Settle();
     Editor::CreateEditorForEMailReEdit(context, account.Services().EMailInfoManager()->GetEMail(id));
     Compose window;
@@ -709,8 +714,7 @@ TEST_F(WindowTest, AForwardWhoseTextOrFileIsStillOnTheServerWaitsForIt) {
                 ElementsAre(Varnu::LangUtils::GetMText(
                     "The quoted mail is still being downloaded. Change the account when its text is here.")));
 
-    const auto text = boost::make_shared<std::string>(kText);
-    account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
+    StoreText(id, kText);
     EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('old words')"); }));
     window.Write(" on");
     EXPECT_TRUE(window.Holds("body.textContent.startsWith('typed on')"));
@@ -738,8 +742,7 @@ TEST_F(WindowTest, AnIndividualMailThatIsEditedAsNewGreetsByNameAlsoWhenItsTextC
     const int id = AddIndividualMail();
     Editor::CreateEditorForEMailReEdit(context, account.Services().EMailInfoManager()->GetEMail(id));
     Compose window;
-    const auto text = boost::make_shared<std::string>(R"(<div class="zorvan-mail">Ben, welcome</div>)");
-    account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
+    StoreText(id, R"(<div class="zorvan-mail">Ben, welcome</div>)");
     EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes(', welcome')"); }));
     EXPECT_TRUE(window.Holds("body.querySelectorAll('[data-replace]').length == 1"));
     EXPECT_FALSE(window.Holds("body.textContent.includes('Ben') || body.textContent.includes('each')"));
@@ -750,8 +753,7 @@ TEST_F(WindowTest, AQuotedTextThatComesWhileSendIsPressedGoesWithTheMail) {
     Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
     Compose window;
     window.TypeInto("to", L"ben@example.org");
-    const auto text = boost::make_shared<std::string>(kText);
-    account.Services().EMailSyncToDbLoop()->AsyncTextSaved(id, "", text, text, {});
+    StoreText(id, kText);
     // It is stored, but the window has not heard of it.
     ASSERT_TRUE(EMailNS::CEMailWriteDatabaseLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
     EXPECT_THAT(window.Press("tb_send"), IsEmpty());

@@ -229,7 +229,7 @@ std::set<std::string> IEMailAddressManager::__GetNamesOfFriend(int id) {
     return names;
 }
 
-// Colleagues who share but one of several names are told apart by the rest, and Ana and Rui da Silva, too.
+// Colleagues who share but one of several names are told apart by the rest.
 bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std::string& address) {
     GetWritings();
     const address_t known = GetEMailAddress(address);
@@ -266,6 +266,7 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
                      other != m_friendsByWord.end() && other->first.starts_with(begun); ++other)
                     namesakes.insert(other->second.id);
     }
+    // Ana and Rui da Silva share two words, but neither the first of hers nor both ends of his.
     for (const auto& [id, words] : shared) {
         const auto beginsSo = [&, &words = words](const std::string& one) {
             const words_t known = NameWords(one);

@@ -39,6 +39,21 @@ std::string SenderOf(const CEMailContentBean& mail) {
     return address.empty() ? kNoAddress : address;
 }
 
+// Who has written it, where the sender's address is that of a mailing list; empty for any other mail.
+std::string AuthorOf(const CEMailContentBean& mail) {
+    const std::string sender = SenderOf(mail), host = sender.substr(sender.find('@') + 1);
+    std::set<std::string> authors; // the member's address may stand beside a forged one
+    const EMailAddressMetaInfoList answered(mail.m_replyTo);
+    for (const auto& author : answered.GetList())
+        authors.insert(AsciiText::Lower(author->GetEMail()));
+    // A service has many addresses at its own host.
+    std::erase_if(authors, [&](const std::string& author) {
+        return author == sender || (author.ends_with("@" + host) && !G::EMailDomainManager()->IsPublic(host));
+    });
+    const std::string name = EMailAddressMetaInfo(mail.m_from).GetTitle();
+    return authors.empty() && name.find(" via ") != name.npos ? name : boost::join(authors, " ");
+}
+
 std::set<int> KindsOfFolders(CEMailDatabaseManager& database, CEMailContentBean& mail) {
     std::set<int> kinds;
     for (const auto& link : mail.GetLinks())
@@ -227,24 +242,9 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         const auto mail = m_database->GetEMailContent(id);
         return mail.IsValid() ? std::optional(SenderOf(*mail.GetBean())) : std::nullopt;
     };
-    const auto authorOf = [this](int id) -> std::string {
+    const auto authorOf = [this](int id) {
         const auto mail = m_database->GetEMailContent(id);
-        if (!mail.IsValid())
-            return "";
-        const std::string sender = SenderOf(*mail.GetBean()), host = sender.substr(sender.find('@') + 1);
-        std::set<std::string> authors; // the member's address may stand beside a forged one
-        const EMailAddressMetaInfoList answered(mail->m_replyTo);
-        for (const auto& author : answered.GetList())
-            authors.insert(AsciiText::Lower(author->GetEMail()));
-        // A service has many addresses at its own host.
-        std::erase_if(authors, [&](const std::string& author) {
-            return author == sender ||
-                   (author.ends_with("@" + host) && !G::EMailDomainManager()->IsPublic(host));
-        });
-        const std::string name = EMailAddressMetaInfo(mail->m_from).GetTitle();
-        if (authors.empty() && name.find(" via ") != name.npos)
-            return name;
-        return boost::join(authors, " ");
+        return mail.IsValid() ? AuthorOf(*mail.GetBean()) : std::string();
     };
     const auto liesWithOthers = [this](int id) {
         auto mail = m_database->GetEMailContent(id);
@@ -253,7 +253,7 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
     const auto hasWritten = [&](const std::string& sender, const std::string& meetingId, int date) {
         return std::ranges::any_of(m_database->QueryEmailsByMeetingId(meetingId), [&](const auto& mail) {
             return int(mail->serverdate) == date && SenderOf(*mail.GetBean()) == sender &&
-                   authorOf(mail->contentid) == authorOf(mailId) &&
+                   AuthorOf(*mail.GetBean()) == authorOf(mailId) &&
                    KindsOfFolders(*m_database, *mail.GetBean()) != std::set<int>{folder_junk};
         });
     };

@@ -14,6 +14,8 @@ struct ZORVAN_API IPlatformWindowFeature : IMiniComBase {
     // For how many seconds nobody has touched a key, or the mouse over a window of the program, or come to
     // one.
     virtual int GetIdleTime() = 0;
+    // How many keys and buttons of the mouse have gone down since the start.
+    virtual int CountPresses() = 0;
 };
 
 } // namespace ZQ::UI

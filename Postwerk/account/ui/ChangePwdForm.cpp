@@ -8,6 +8,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/NameText.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/account/ui/LoginTexts.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/context/ContextManager.h"
@@ -16,6 +17,7 @@
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
+#include "platform/viewkit/PlatformWindowFeature.h"
 
 #include <chrono>
 
@@ -24,8 +26,18 @@ namespace {
 
 class CChangePwdForm;
 
-// When the person has typed the last password, by the accounts' ids.
-std::map<int, std::chrono::steady_clock::time_point> s_answered;
+int CountPresses() {
+    CMiniComPointerT<ZQ::UI::IPlatformWindowFeature> windows;
+    CDllApplication::GetApplication()->QueryInterface("IPlatformWindowFeature", windows.ReceiveVoid());
+    return windows ? windows->CountPresses() : 0;
+}
+
+// When the person has typed the last password, by the accounts' ids, and how much had been pressed by then.
+struct answer_t {
+    std::chrono::steady_clock::time_point time;
+    int presses = 0;
+};
+std::map<int, answer_t> s_answered;
 
 // The open forms by their accounts' ids.
 using CSettingMap = CSingletonSupportT<std::map<int, boost::weak_ptr<CChangePwdForm>>>;
@@ -109,7 +121,7 @@ void CChangePwdForm::__BtnOk() {
         servers = account->GetDomainInfo();
     if (!servers)
         return;
-    s_answered[GetContext()->GetContextId()] = std::chrono::steady_clock::now();
+    s_answered[GetContext()->GetContextId()] = {std::chrono::steady_clock::now(), CountPresses()};
     account->SetPassword(password);
     network->SetConfig(m_address, password, servers);
     Close();
@@ -151,9 +163,10 @@ void IChangePwdFormAction::ShowForm(int contextId, const std::wstring& errorText
     if (callback)
         form->SetCallback(callback);
     // It comes by itself: what the person is typing into another window is no password. But whoever waits for
-    // the answer to one types it again.
-    const bool isAwaited =
-        std::chrono::steady_clock::now() - s_answered[contextId] < std::chrono::seconds(10);
+    // the answer to one types it again, unless they have gone on to something else.
+    const answer_t& last = s_answered[contextId];
+    const bool isAwaited = std::chrono::steady_clock::now() - last.time < std::chrono::seconds(10) &&
+                           CountPresses() == last.presses;
     // Another account's password may be in hand by then. Its window stays in front, and leads here next.
     boost::shared_ptr<CChangePwdForm> inHand;
     for (const auto& [id, shown] : *CSettingMap::GetInstance())

@@ -206,8 +206,10 @@ bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>&
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease: {
         const auto* const key = dynamic_cast<QKeyEvent*>(event);
-        s_lastInput = {static_cast<QInputEvent*>(event)->timestamp(), key && IsRepeated(*key),
-                       key != nullptr};
+        const bool isPress =
+            event->type() != QEvent::KeyRelease && event->type() != QEvent::MouseButtonRelease;
+        s_lastInput = {static_cast<QInputEvent*>(event)->timestamp(), key && IsRepeated(*key), key != nullptr,
+                       s_lastInput.presses + isPress};
         break;
     }
     default:

@@ -14,11 +14,13 @@ namespace Viewkit {
 bool DeliverInput(QWidget* receiver, QEvent* event, const std::function<bool()>& deliver);
 
 // When the key or button went down or up that is being acted on, by the system's clock in milliseconds,
-// however late that is done; whether it is a key that is held down; and whether it is a key at all.
+// however late that is done; whether it is a key that is held down; whether it is a key at all; and how many
+// have gone down so far.
 struct InputMoment {
     quint64 time = 0;
     bool held = false;
     bool isKey = false;
+    int presses = 0;
 };
 const InputMoment& LastInput();
 

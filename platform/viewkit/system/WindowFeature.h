@@ -16,6 +16,7 @@ public:
     void SetDockMenu(ZQ::UI::IQueryObject* menu) override;
     ZQ::Types::ZQPoint GetPointerPosition() override;
     int GetIdleTime() override { return IdleSeconds(); }
+    int CountPresses() override { return LastInput().presses; }
 
     // Chooses the main menu's item with this key, in whichever window it was pressed; false when there is no
     // such item, or none that may be chosen now. F10 opens the first menu of the main window.

@@ -218,6 +218,16 @@ TEST_F(RealInput, ARefusedPasswordIsTypedAgainIntoItsField) {
     EXPECT_SOON(FindInWindows("password_id")->HasFocus(), true);
     Hand({"type", "again"});
     EXPECT_SOON(std::wstring(FindInWindows("password_id")->GetText()), L"again");
+
+    // Where the server takes its time, the person has gone on to something else.
+    FindInWindows("password_id")->GetWindow()->Close(0);
+    Mouse(Control("old_search_frame_layout"));
+    EXPECT_SOON(Control("filter_edit")->HasFocus(), true);
+    UI::IChangePwdFormAction::ShowForm(account->GetContext()->GetContextId(), L"Refused.", true);
+    ASSERT_TRUE(WaitFor([] { return FindInWindows("password_id"); }));
+    Pause(500);
+    Hand({"type", "ab"});
+    EXPECT_SOON(std::wstring(Control("filter_edit")->GetText()), L"ab");
 }
 
 // Letters would go on into a field that shows neither its ring nor the caret.

@@ -11,9 +11,9 @@ namespace Varnu {
 namespace {
 
 // Empty when the setting names no host.
-std::string ServiceUrl(const char* scheme, const char* hostSetting, const std::string& path) {
+std::string ServiceUrl(const char* hostSetting, const std::string& path) {
     const std::string& host = CSystemSettings::Get(hostSetting).string_value();
-    return host.empty() ? "" : scheme + host + path;
+    return host.empty() ? "" : "https://" + host + path;
 }
 
 // Empty when the page names none. Throws when it is too complex to search.
@@ -26,7 +26,7 @@ std::string FindIconUrl(const std::string& siteUrl, const std::string& page) {
     if (reference.starts_with("http://") || reference.starts_with("https://"))
         return reference;
     if (reference.starts_with("//"))
-        return "http:" + reference;
+        return "https:" + reference;
     return siteUrl + (reference.starts_with('/') ? "" : "/") + reference;
 }
 
@@ -44,15 +44,15 @@ std::string CAvatarDownloadClient::SiteOf(const std::string& email) {
     boost::split(labels, host, boost::is_any_of("."), boost::token_compress_on);
     const std::size_t shortest = host.ends_with(".com.cn") ? 3 : 2;
     const bool isMailHost = labels.size() > shortest && host != email;
-    return "http://" + (isMailHost ? host.substr(host.find('.') + 1) : host);
+    return "https://" + (isMailHost ? host.substr(host.find('.') + 1) : host);
 }
 
 void CAvatarDownloadClient::AsyncDownload(const std::string& email, const ImageCallback& done) {
     const std::string url =
         IsQQAddress(email)
-            ? ServiceUrl("http://", "qqAvatarHost",
+            ? ServiceUrl("qqAvatarHost",
                          "/g?b=qq&nk=" + CWebURLEncoder::Encode(email.substr(0, email.rfind('@'))) + "&s=1")
-            : ServiceUrl("https://", "gravatarHost",
+            : ServiceUrl("gravatarHost",
                          "/avatar/" + Helper::CSecurityHelper::Md5ToString(email) + "?s=80&d=404");
     if (email.empty() || url.empty())
         return done(1, nullptr);

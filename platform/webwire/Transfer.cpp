@@ -14,6 +14,7 @@ constexpr long kSecondsLimit = 20;
 constexpr long kRedirectLimit = 5;
 
 std::atomic<bool> s_allowsLoopback = false;
+std::string s_trusted;
 
 bool IsPublic(std::uint32_t ipv4) {
     constexpr std::pair<std::uint32_t, int> closed[] = {
@@ -63,6 +64,8 @@ Transfer::Transfer(const char* url, const std::string& proxy, IMiniStream* out,
     curl_easy_setopt(m_curl, CURLOPT_ACCEPT_ENCODING, "");
     curl_easy_setopt(m_curl, CURLOPT_WRITEFUNCTION, Write);
     curl_easy_setopt(m_curl, CURLOPT_WRITEDATA, this);
+    if (!s_trusted.empty())
+        curl_easy_setopt(m_curl, CURLOPT_CAINFO, s_trusted.c_str());
     if (proxy.empty()) // a proxy may well stand in the own network
         curl_easy_setopt(m_curl, CURLOPT_OPENSOCKETFUNCTION, OpenSocket);
 }
@@ -87,6 +90,10 @@ void Transfer::TellEnd(CURLcode result) {
 
 void AllowLoopback(bool allow) {
     s_allowsLoopback = allow;
+}
+
+void Trust(const std::string& certificateFile) {
+    s_trusted = certificateFile;
 }
 
 } // namespace Webwire

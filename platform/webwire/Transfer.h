@@ -31,5 +31,6 @@ private:
 
 // For tests, whose web servers run on this computer.
 void AllowLoopback(bool allow);
+void Trust(const std::string& certificateFile);
 
 } // namespace Webwire

@@ -9,6 +9,7 @@
 #include "platform/viewkit/Testing.h"
 #include "platform/webwire/Transfer.h"
 #include "tests/mailwire/servers/Command.h"
+#include "tests/mailwire/servers/Dovecot.h"
 #include "tests/mailwire/servers/Loopback.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
@@ -26,6 +27,7 @@ protected:
     WebTest() {
         WaitForPort(port, "");
         Webwire::AllowLoopback(true);
+        Webwire::Trust(Dovecot::GetTrustFile());
     }
 
     // The error code, and the body.
@@ -39,7 +41,8 @@ protected:
 
     const int port = FreePort();
     const std::string host = "127.0.0.1:" + std::to_string(port);
-    const Process server{{"/usr/bin/python3", WEB_SERVER, std::to_string(port)}};
+    const Process server{
+        {"/usr/bin/python3", WEB_SERVER, std::to_string(port), Dovecot::GetCertificateFile()}};
 };
 
 TEST_F(WebTest, EveryRequestEndsAndOnlyHarmlessOnesSucceed) {
@@ -47,7 +50,7 @@ TEST_F(WebTest, EveryRequestEndsAndOnlyHarmlessOnesSucceed) {
     const auto codeOf = [&](const std::string& url) {
         return Await([&](auto done) { web.Get(url, done); }).first;
     };
-    const std::string site = "http://" + host;
+    const std::string site = "https://" + host;
     web.Get(site + "/silent", [](int, auto) { ADD_FAILURE() << "an answer after the shutdown"; });
     EXPECT_EQ(codeOf(site + "/moved"), 0);
     EXPECT_EQ(codeOf(site + "/nothing"), 404);
@@ -56,24 +59,24 @@ TEST_F(WebTest, EveryRequestEndsAndOnlyHarmlessOnesSucceed) {
         EXPECT_GE(codeOf(url), 1000) << url;
     Webwire::AllowLoopback(false);
     for (const std::string name : {"127.0.0.1", "localhost", "0.0.0.0", "2130706433", "[::ffff:127.0.0.1]"})
-        EXPECT_GE(codeOf("http://" + name + ":" + std::to_string(port) + "/site"), 1000) << name;
+        EXPECT_GE(codeOf("https://" + name + ":" + std::to_string(port) + "/site"), 1000) << name;
     web.Shutdown();
 }
 
 TEST_F(WebTest, ASiteWithoutFaviconNamesItsIconInItsPage) {
     CAvatarDownloadClient client;
     EXPECT_TRUE(Await([&](auto done) {
-                    client.DownloadIcon("http://" + host + "/site", done);
+                    client.DownloadIcon("https://" + host + "/site", done);
                 }).second.starts_with("GIF"));
-    EXPECT_EQ(Await([&](auto done) { client.DownloadIcon("http://" + host + "/thief", done); }).first, 404);
+    EXPECT_EQ(Await([&](auto done) { client.DownloadIcon("https://" + host + "/thief", done); }).first, 404);
     client.Stop();
 }
 
 TEST(AvatarSourceTest, TheSiteOfAnAddress) {
-    const std::pair<const char*, const char*> cases[] = {{"a@acme.org", "http://acme.org"},
-                                                         {"a@mail.acme.org", "http://acme.org"},
-                                                         {"a@acme.com.cn", "http://acme.com.cn"},
-                                                         {"a@mail.acme.com.cn", "http://acme.com.cn"},
+    const std::pair<const char*, const char*> cases[] = {{"a@acme.org", "https://acme.org"},
+                                                         {"a@mail.acme.org", "https://acme.org"},
+                                                         {"a@acme.com.cn", "https://acme.com.cn"},
+                                                         {"a@mail.acme.com.cn", "https://acme.com.cn"},
                                                          {"a@x.acme.org:22/admin?", ""}};
     for (const auto& [address, site] : cases)
         EXPECT_EQ(CAvatarDownloadClient::SiteOf(address), site);

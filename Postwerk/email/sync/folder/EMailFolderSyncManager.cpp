@@ -183,10 +183,12 @@ private:
     // Also those that were opened in an earlier run, a few at a time. The calendar needs what the person has
     // invited to and answered.
     void SyncOpenedFolders(const CServerFolderList::folders_t& listed) {
+        std::map<std::string, int> counts;
+        for (const auto& folder : listed)
+            counts[folder->name] = folder->mailCount;
         const auto countOf = [&](const CEMailFolder& folder) {
-            const auto found = std::ranges::find_if(
-                listed, [&](const auto& other) { return other->name == folder.GetFolderName(); });
-            return found == listed.end() ? 0 : (*found)->mailCount;
+            const auto found = counts.find(folder.GetFolderName());
+            return found == counts.end() ? 0 : found->second;
         };
         const auto isSmall = [&](const CEMailFolder& folder) {
             return countOf(folder) > 0 && countOf(folder) <= kSmallFolder;

@@ -31,15 +31,17 @@ const char* NameForNewFolder(int type) {
 }
 
 bool AreStored(CApplicationResource& services, const CServerFolderList::folders_t& folders) {
-    const auto stored = services.EMailFolderManager()->GetAll();
-    return stored.size() == folders.size() && std::ranges::all_of(folders, [&](const auto& listed) {
-               return std::ranges::any_of(stored, [&](const auto& folder) {
-                   return folder->GetFolderName() == listed->name &&
-                          folder->GetFolderType() == listed->boxType && folder->GetKind() == listed->kind &&
-                          folder->CanSelected() == listed->selectable &&
-                          (listed->uidValidity == 0 || folder->GetVersion() == listed->uidValidity) &&
-                          folder->IsOfOthers() == listed->isOfOthers;
-               });
+    const auto all = services.EMailFolderManager()->GetAll();
+    std::map<std::string, CEMailFolder*> stored;
+    for (const auto& folder : all)
+        stored[folder->GetFolderName()] = folder.get();
+    return all.size() == folders.size() && std::ranges::all_of(folders, [&](const auto& listed) {
+               const auto found = stored.find(listed->name);
+               const CEMailFolder* const folder = found == stored.end() ? nullptr : found->second;
+               return folder && folder->GetFolderType() == listed->boxType &&
+                      folder->GetKind() == listed->kind && folder->CanSelected() == listed->selectable &&
+                      (listed->uidValidity == 0 || folder->GetVersion() == listed->uidValidity) &&
+                      folder->IsOfOthers() == listed->isOfOthers;
            });
 }
 

@@ -34,20 +34,21 @@ unsigned long long NumberingOf(const CEMailFolderBean& folder) {
     return folder.m_validUID != 0 ? folder.m_validUID : folder.GetVersion();
 }
 
+struct numberings_t {
+    std::multimap<unsigned long long, std::string> unlisted; // with the folder's name
+    std::map<unsigned long long, int> listed;                // how many have it
+};
+
 // That a folder which is listed for the first time is one that has got another name: no other on either side
 // has its numbering.
-folder_ptr_t TakeRenamed(std::map<std::string, folder_ptr_t>& unlisted, const folder_list_t& listed,
+folder_ptr_t TakeRenamed(std::map<std::string, folder_ptr_t>& unlisted, numberings_t& numberings,
                          const EMailDllFolderInfo& fresh) {
-    const auto isIt = [&](const auto& entry) {
-        return NumberingOf(*entry.second.GetBean()) == fresh.uidValidity;
-    };
-    const auto hasSame = [&](const auto& other) { return other->uidValidity == fresh.uidValidity; };
-    if (fresh.uidValidity == 0 || std::ranges::count_if(unlisted, isIt) != 1 ||
-        std::ranges::count_if(listed, hasSame) != 1)
+    const auto [first, last] = numberings.unlisted.equal_range(fresh.uidValidity);
+    if (fresh.uidValidity == 0 || numberings.listed[fresh.uidValidity] != 1 ||
+        std::distance(first, last) != 1)
         return {};
-    const auto found = std::ranges::find_if(unlisted, isIt);
-    folder_ptr_t folder = found->second;
-    unlisted.erase(found);
+    const folder_ptr_t folder = unlisted.extract(first->second).mapped();
+    numberings.unlisted.erase(first);
     folder->SetFolderName(fresh.name, fresh.name);
     return folder;
 }
@@ -66,11 +67,16 @@ void Writer::AsyncCheckFolder(const folder_list_t& serverFolders, done_t done) {
             if (const auto known = unlisted.extract(listed->name))
                 stored[listed->name] = known.mapped();
         }
+        numberings_t numberings;
+        for (const auto& [name, folder] : unlisted)
+            numberings.unlisted.emplace(NumberingOf(*folder.GetBean()), name);
+        for (const auto& listed : serverFolders)
+            ++numberings.listed[listed->uidValidity];
         for (const auto& listed : serverFolders) {
             folder_ptr_t folder = stored[listed->name];
             const bool isKnown = folder.IsValid();
             if (!isKnown)
-                folder = TakeRenamed(unlisted, serverFolders, *listed);
+                folder = TakeRenamed(unlisted, numberings, *listed);
             if (!folder.IsValid()) {
                 folder = CreateFolder(task.Database(), listed->name);
                 folder->m_validUID = listed->validUID;

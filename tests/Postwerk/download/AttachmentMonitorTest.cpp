@@ -239,17 +239,20 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"Tune.pd", "#N canvas 0 0 9 9 9;"},
                                          {"Handbook.hlp", "?"},
                                          {"Guide", std::string("?_\3\0", 4)},
+                                         {"Triangle.kig", "<KigDocument>"},
+                                         {"Water.xyz", "3\n" + std::string(300, ' ') + "JmolScript: write x"},
+                                         {"Salt.xyz", "2\nNa 0 0 0\nCl 0 0 3"},
                                          {"Notes", "% Notes\nsystem('x')"}})}); // a ".m", too, to a desktop
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (int part = 2; part <= 27; ++part)
+    for (int part = 2; part <= 30; ++part)
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 26; }));
-    EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), testing::EndsWith(".txt"),
-                                                      testing::EndsWith(".txt")));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 29; }));
+    EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), HasSubstr("Salt.xyz"),
+                                                      testing::EndsWith(".txt"), testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);
 }

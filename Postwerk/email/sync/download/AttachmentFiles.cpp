@@ -37,12 +37,13 @@ std::string Shortened(const std::string& text, std::size_t length) {
 }
 
 const std::set<std::string> kPrograms{
-    ".desktop",     ".kdelnk", ".exe",      ".msi",     ".com",  ".bat",  ".cmd",  ".scr",     ".pif",
-    ".lnk",         ".jar",    ".jnlp",     ".vbs",     ".vbe",  ".wsf",  ".wsh",  ".hta",     ".msp",
-    ".reg",         ".apk",    ".appimage", ".remmina", ".rdp",  ".rdpx", ".vnc",  ".vv",      ".ica",
-    ".m",           ".sce",    ".sci",      ".tst",     ".dem",  ".cos",  ".cosf", ".sod",     ".xcos",
-    ".zcos",        ".grc",    ".love",     ".pd",      ".xpra", ".deb",  ".rpm",  ".flatpak", ".flatpakref",
-    ".flatpakrepo", ".udeb",   ".snap",     ".xdgapp",  ".oxt",  ".xpi",  ".ymp",  ".hlp"};
+    ".desktop", ".kdelnk", ".exe", ".msi",     ".com",        ".bat",         ".cmd",  ".scr",
+    ".pif",     ".lnk",    ".jar", ".jnlp",    ".vbs",        ".vbe",         ".wsf",  ".wsh",
+    ".hta",     ".msp",    ".reg", ".apk",     ".appimage",   ".remmina",     ".rdp",  ".rdpx",
+    ".vnc",     ".vv",     ".ica", ".m",       ".sce",        ".sci",         ".tst",  ".dem",
+    ".cos",     ".cosf",   ".sod", ".xcos",    ".zcos",       ".grc",         ".love", ".pd",
+    ".xpra",    ".deb",    ".rpm", ".flatpak", ".flatpakref", ".flatpakrepo", ".udeb", ".snap",
+    ".xdgapp",  ".oxt",    ".xpi", ".ymp",     ".hlp",        ".kig",         ".kigz", ".spt"};
 
 // Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
 // or music program, which runs it at once. Those that say something, of texts that may well begin so:
@@ -65,13 +66,19 @@ bool IsSetting(std::string_view start) {
     return start.starts_with("[Desktop ") || start.find("Config File") != start.npos;
 }
 
+// Its remarks may hold commands for the program that draws it.
+bool IsMolecule(const std::string& name) {
+    static const std::set<std::string> known{".xyz", ".pdb", ".ent", ".mol", ".mol2", ".sdf", ".cif", ".cml"};
+    return known.contains(AsciiText::Lower(Split(name).second));
+}
+
 // As much as tells whether it is a program: it may be a long film.
 std::string LoadStart(const std::string& path) {
     std::string start(kStart, '\0');
     std::ifstream file(path, std::ios::binary);
     file.read(start.data(), kStart);
     start.resize(file.gcount());
-    return IsSetting(start) ? FileContentHelper::Load(path) : start;
+    return IsSetting(start) || IsMolecule(path) ? FileContentHelper::Load(path) : start;
 }
 
 std::wstring Write(const std::string& name, const std::string& bytes) {
@@ -120,8 +127,9 @@ bool IsProgram(const std::string& name, const std::string& bytes) {
                            start.find("[Flatpak Re") != start.npos;
     return isForWindows || isLauncher || isPackage || start.starts_with("\177ELF") ||
            start.starts_with(std::string_view("\x3f\x5f\3\0", 4)) || // a help file, which may start some
-           start.find("<jnlp") != start.npos || start.starts_with("[virt-viewer]") ||
-           kPrograms.contains(AsciiText::Lower(Split(name).second));
+           (IsMolecule(name) && AsciiText::Lower(bytes).find("jmolscript:") != bytes.npos) ||
+           start.starts_with("# Jmol state") || start.find("<jnlp") != start.npos ||
+           start.starts_with("[virt-viewer]") || kPrograms.contains(AsciiText::Lower(Split(name).second));
 }
 
 std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,

@@ -494,6 +494,13 @@ TEST_F(RecipientTest, CompletionPutsNoStrangerFirstForTheAnswerToHisInvitation) 
         PressKey(ZQ::Types::KeyReturn);
         EXPECT_THAT(window.Tokens("to"), ElementsAre(L"emil@yoga.example")) << "he may be another Emil";
     }
+    const int update = account.AddMail({.folderId = sent, .subject = "Lunch", .from = "me@example.org"});
+    AddRecipient(update, "cleo@thief.example"); // who has said yes
+    account.Write([&](auto& store) {
+        auto mail = store.GetEMailContent(update);
+        mail->m_messageID = mail->m_references = "ical_modify_1@zorvan.local";
+        mail.Update();
+    });
     // Nor is he taken into the address book with those to whom the person has written.
     int friendId = 0, inviterId = 0;
     account.Write([&](auto& store) {

@@ -262,6 +262,7 @@ class StrangersMark : public ReplyTest, public testing::WithParamInterface<const
 INSTANTIATE_TEST_SUITE_P(Strangers, StrangersMark,
                          testing::Values("bob@example.org\r\nReferences: <qzt_each.m2@x>\r\n"
                                          "Message-ID: <a;qzt_each.a@x>",
+                                         "bob@example.org\r\nMessage-ID: <qzt_each.a@x>",
                                          "ann@example.org\r\nReferences: <qzt_each.a@x>\r\n"
                                          "Message-ID: <a@x>"));
 
@@ -273,8 +274,9 @@ TEST_P(StrangersMark, PartsNoRecipients) {
                                             Json::object{{"address", "carl@example.org"}}}},
                      {"subject", "Re: Question"},
                      {"body", "Because."}}));
-    EXPECT_THAT(ReadWithPython(WaitForMail("bob@example.org"))["headers"]["To"].string_value(),
-                HasSubstr("carl@example.org"));
+    const Json headers = ReadWithPython(WaitForMail("bob@example.org"))["headers"];
+    EXPECT_THAT(headers["To"].string_value(), HasSubstr("carl@example.org"));
+    EXPECT_NE(headers["References"], headers["Message-ID"]) << "a mail that the person has begun";
 }
 
 TEST_F(ReplyTest, PlainTextIsQuotedAsItWasWritten) {

@@ -52,9 +52,10 @@ static bool LeadsElsewhere(const std::string& id, CEMailInfo& answered) {
 }
 
 // A stranger's may hold the sign between them, and a friend's before it, whose conversation would get the
-// answer.
+// answer. Nor is it a mark, without which the answer would pass for a mail that the person has begun.
 static std::string GetAnsweredReference(CEMailInfo& answered) {
-    return boost::replace_all_copy(answered.GetHeader()->GetMessageId(), ";", ",");
+    const std::string id = boost::replace_all_copy(answered.GetHeader()->GetMessageId(), ";", ",");
+    return id.starts_with(kIndividualMark) ? "_" + id : id;
 }
 
 std::string ListReferences(CEMailInfo& answered) {

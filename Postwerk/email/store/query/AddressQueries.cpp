@@ -35,11 +35,12 @@ struct writingBean_t {
 
 // One click on "Accept" or "Decline" answers any stranger's invitation: nobody has written to him. Other
 // programs send a calendar part to him alone and say "Accepted: " in the person's language. A word as short
-// as "Fwd: " passes an invitation on. Nor is a newsletter written to by whoever leaves it.
+// as "Fwd: " passes an invitation on. Nor is a newsletter written to by whoever leaves it. A meeting's update
+// also goes to those who have only answered.
 const std::string kIsOneClick =
     "ifnull(m_subject like 'ACCEPTED:%' or m_subject like 'TENTATIVE:%' or m_subject like 'DECLINED:%' or "
     "m_subject like '已接受：%' or m_subject like '暂定：%' or m_subject like '已拒绝：%' or "
-    "m_subject like '%unsubscribe%' or "
+    "m_subject like '%unsubscribe%' or m_messageID like 'ical_modify_%' or "
     "(instr(cast(m_subject as blob), x'3A20') > 4 and m_messageID not like 'qzt_%@zorvan.local' and "
     "exists(select 1 from emailAttachmentPartBean_t p where p.contentid=e.contentid and p.beantype=1) and "
     "(select count(1) from emailAddressLinkBean_t r where r.contentid=e.contentid and r.linktype=1)=1), "

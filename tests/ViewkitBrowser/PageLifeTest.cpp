@@ -58,13 +58,19 @@ TEST_F(BrowserTest, TellsThePageWhatHeldItUpWhenItWasDrawnBefore) {
     EXPECT_THAT(calls, ElementsAre("", "part 0", "part 0,part 1"));
 }
 
-TEST_F(BrowserTest, ReportsTheDeathOfAPageAndOpensTheNext) {
-    Open("first");
-    for (const pid_t renderer : OwnRenderers())
-        kill(renderer, SIGKILL);
+// A mail may end its page each time.
+TEST_F(BrowserTest, LoadsAPageThatHasEndedOnceMoreAndOpensTheNext) {
+    Open("<script>callNative('first')</script>");
+    for (const std::size_t loads : {1, 2}) {
+        ASSERT_TRUE(WaitFor([&] { return document->finished == int(loads) && calls.size() == loads; }));
+        EXPECT_THAT(document->failed, ElementsAre());
+        for (const pid_t renderer : OwnRenderers())
+            kill(renderer, SIGKILL);
+    }
     ASSERT_TRUE(WaitFor([&] { return !document->failed.empty(); }));
     Open("<script>callNative('second')</script>");
-    EXPECT_TRUE(WaitFor([&] { return !calls.empty(); }));
+    EXPECT_TRUE(WaitFor([&] { return calls.size() == 3; }));
+    EXPECT_THAT(calls, ElementsAre("first", "first", "second"));
     EXPECT_THAT(document->failed, ElementsAre("fs://res/page.html"));
 }
 

@@ -283,9 +283,9 @@ void BrowserPage::OnRendererEnded() {
         // What a text has become, only a program knows that listens.
         isWanted = m_loading || !m_request.isText || !m_client.documentCallback;
     }
-    // Who was writing there goes on, unless it ends time and again.
-    const bool isAnswered = m_wasWrittenIn && IsOwnPage(m_request.url) && !m_request.isText;
-    isWanted |= isAnswered && !std::exchange(m_isSecondTry, true);
+    // Who was reading or writing there goes on, unless it ends time and again.
+    const bool isOwnPage = IsOwnPage(m_request.url) && !m_request.isText;
+    isWanted |= isOwnPage && !std::exchange(m_isSecondTry, true);
     m_patience.stop();
     m_ownPageStands = false;
     ++m_loadCount;

@@ -259,19 +259,21 @@ TEST_F(Windows, CloseOnceTheReplyHasGoneThatWasSentJustBefore) {
 }
 
 TEST_F(Windows, CloseAtOnceWhenTheirPageEndsMeanwhile) {
-    OpenInWindow(Add("question"));
-    const auto window = WindowWithId("email_form");
-    const auto signalAll = [renderers = OwnRenderers()](int signal) {
-        for (const pid_t renderer : renderers)
-            kill(renderer, signal);
-    };
-    signalAll(SIGSTOP);
-    window->Close(0);
-    UILoop::DelayPost([=] { signalAll(SIGKILL); }, 100);
-    bool isLate = false;
-    const UIPostScope patience(UILoop::DelayPost([&] { isLate = true; }, 8'000));
-    EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
-    EXPECT_FALSE(isLate);
+    for (const std::string& text : {std::string("question"), Html("<p style=\"color:red\">question</p>")}) {
+        OpenInWindow(Add(text));
+        const auto window = WindowWithId("email_form");
+        const auto signalAll = [renderers = OwnRenderers()](int signal) {
+            for (const pid_t renderer : renderers)
+                kill(renderer, signal);
+        };
+        signalAll(SIGSTOP);
+        window->Close(0);
+        UILoop::DelayPost([=] { signalAll(SIGKILL); }, 100);
+        bool isLate = false;
+        const UIPostScope patience(UILoop::DelayPost([&] { isLate = true; }, 8'000));
+        EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
+        EXPECT_FALSE(isLate) << text;
+    }
 }
 
 TEST_F(Windows, OfACorrespondentClosesWithTheLastKeysOfAReply) {

@@ -8,6 +8,8 @@
 namespace Varnu::PluginNS {
 namespace {
 
+constexpr char kTellAll[] = "window.nativeBridge?.tellAll?.() ?? callNative('told all')"; // or another page
+
 // Hears the page say that it has told of all that was typed.
 class CToldAll : public CBaseMiniComImplT<CToldAll, IJavascriptCallback> {
 public:
@@ -24,17 +26,25 @@ private:
     const std::shared_ptr<bool> m_told;
 };
 
-// Hears of the end of the page's process.
+// Hears of the end of the page's process. The page that comes in its place knows nothing of the question.
 class CPageEnd : public CBaseMiniComImplT<CPageEnd, IDocumentEventCb> {
 public:
-    explicit CPageEnd(std::shared_ptr<bool> ended) : m_ended(std::move(ended)) {}
+    CPageEnd(std::shared_ptr<bool> ended, std::shared_ptr<bool> told, boost::weak_ptr<UI::CChromeView> view)
+        : m_ended(std::move(ended))
+        , m_told(std::move(told))
+        , m_view(std::move(view)) {}
 
     void OnTitleChanged(const wchar_t*) override {}
     void OnLoadError(const char*) override { *m_ended = true; }
-    void OnLoadFinished() override { *m_ended = false; }
+    void OnLoadFinished() override {
+        *m_ended = false;
+        if (const auto view = *m_told ? nullptr : m_view.lock())
+            view->CallJS(kTellAll);
+    }
 
 private:
-    const std::shared_ptr<bool> m_ended;
+    const std::shared_ptr<bool> m_ended, m_told;
+    const boost::weak_ptr<UI::CChromeView> m_view;
 };
 
 } // namespace
@@ -42,7 +52,7 @@ private:
 void CLastKeys::Attach(const boost::shared_ptr<UI::CChromeView>& view) {
     m_view = view;
     m_view->AddJavaCallback(new CToldAll(m_told));
-    m_view->SetDocumentEventCallback(new CPageEnd(m_ended));
+    m_view->SetDocumentEventCallback(new CPageEnd(m_ended, m_told, m_view));
 }
 
 void CLastKeys::Await() const {
@@ -51,7 +61,7 @@ void CLastKeys::Await() const {
         return;
     const auto told = m_told, ended = m_ended;
     *told = false;
-    m_view->CallJS("window.nativeBridge?.tellAll?.() ?? callNative('told all')"); // or another page
+    m_view->CallJS(kTellAll);
     const UIPostScope patience(UILoop::DelayPost([told] { *told = true; }, kPatience));
     while (!*told && !*ended && CDllApplication::RunLoop()) {
     }

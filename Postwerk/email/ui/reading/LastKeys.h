@@ -15,7 +15,7 @@ public:
 
 private:
     boost::shared_ptr<UI::CChromeView> m_view;
-    const std::shared_ptr<bool> m_told = std::make_shared<bool>(), m_ended = std::make_shared<bool>();
+    const std::shared_ptr<bool> m_told = std::make_shared<bool>(true), m_ended = std::make_shared<bool>();
 };
 
 } // namespace Varnu::PluginNS

@@ -1339,6 +1339,32 @@ TEST_F(ConversationPage, OpensTheNextConversationAfterItsRendererHasDied) {
     EXPECT_TRUE(pane.page.Becomes(kTexts, "second"));
 }
 
+// The pane stayed blank until another mail was opened.
+TEST_F(ConversationPage, ComesBackAndLeavesUnreadWhatThePersonHasMarkedSo) {
+    const Pane pane(account.Context());
+    for (const bool wasRead : {false, true}) {
+        const int mailId = AddAnswer(Add("question"), "answer", "ben@example.org", wasRead);
+        const auto mail = account.Services().EMailInfoManager()->GetEMail(mailId);
+        pane.ShowMail(mailId);
+        ASSERT_TRUE(WaitFor([&] { return mail->IsReaded(); }));
+        Varnu::PluginNS::CChosenMails(account.Context(), inbox, std::vector{mailId}).MarkRead(false);
+        ASSERT_TRUE(WaitFor([&] { return !mail->IsReaded(); }));
+        const std::size_t before = pane.page.Calls().size();
+        for (const pid_t renderer : OwnRenderers())
+            kill(renderer, SIGKILL);
+        EXPECT_TRUE(WaitFor([&] {
+            return std::ranges::any_of(
+                pane.page.Calls() | std::views::drop(before),
+                [](const std::string& call) { return call.find("markAsRead") != call.npos; });
+        }));
+        StoreAccount::Settle();
+        EXPECT_FALSE(mail->IsReaded()) << wasRead;
+        pane.page.Click("$('.mail.open time')");
+        pane.page.Click("$$('.mail .summary')[1]");
+        EXPECT_TRUE(WaitFor([&] { return mail->IsReaded(); })) << "opened once more";
+    }
+}
+
 // The keys of whoever typed on were taken for commands, and Delete threw the conversation away.
 TEST_F(ConversationPage, AReplyGoesOnWhereThePageHasDied) {
     const Pane pane(account.Context());

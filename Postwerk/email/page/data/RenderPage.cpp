@@ -87,6 +87,10 @@ CBaseRenderPage::CBaseRenderPage(const boost::shared_ptr<CEMailContext>& context
 void CBaseRenderPage::BeginAnew() {
     m_pageCount = 0;
     m_shown.clear();
+    m_unreadAgain.clear();
+    for (const auto& mail : m_kept)
+        if (!mail->IsReaded() && m_onceRead.contains(mail->GetRecordId()))
+            m_unreadAgain.insert(mail->GetRecordId());
 }
 
 CBaseRenderPage::id_list_t CBaseRenderPage::NextPage() {
@@ -96,9 +100,12 @@ CBaseRenderPage::id_list_t CBaseRenderPage::NextPage() {
 
 void CBaseRenderPage::MarkAsRead(const id_set_t& mailIds) {
     // Who comes back from another window may mean them with the first click.
-    for (const int mailId : mailIds)
+    for (const int mailId : mailIds) {
         m_newcomers.erase(mailId);
-    m_seen.insert(mailIds.begin(), mailIds.end());
+        if (m_unreadAgain.erase(mailId) == 0)
+            m_seen.insert(mailId);
+    }
+    m_onceRead.insert(mailIds.begin(), mailIds.end());
     MarkSeenAsRead();
 }
 
@@ -147,6 +154,9 @@ CBaseRenderPage::list_change_t CBaseRenderPage::_Show(const id_list_t& mailIds) 
         std::ranges::copy(services->EMailInfoManager()->GetEMailListByIdList(
                               {change.added.begin(), change.added.end()}, false),
                           std::back_inserter(m_kept));
+    for (const auto& mail : m_kept)
+        if (mail->IsReaded())
+            m_onceRead.insert(mail->GetRecordId());
     if (const auto view = m_view.lock())
         G::BrowseIdToCtxIdManager()->LimitToMails(view->GetBrowserId(), m_everShown);
     return change;

@@ -81,6 +81,8 @@ private:
     PluginNS::email_list_t m_kept; // the store tells what becomes of mails that somebody holds
     int m_pageCount = 0;
     id_set_t m_seen; // and not yet marked as read
+    id_set_t m_onceRead;
+    id_set_t m_unreadAgain; // as the person has marked them, when the page was loaded once more
     id_set_t m_newcomers;
     CDelayPostProxy m_lookAgain;
     std::string m_replyKey;

@@ -73,6 +73,12 @@ std::string EveryByte(int times) {
     return bytes;
 }
 
+double SecondsSpent() { // by this thread, which draws
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+}
+
 } // namespace
 
 TEST(ServerMail, ALongConversationComesInPagesAndANewMailDisturbsNothing) {
@@ -564,22 +570,38 @@ TEST(ServerMail, AMeetingForgedInTheReadersNameIsRemovedAndNotCancelled) {
 }
 
 TEST(ServerMail, AMailToThousandsOfOneNameHoldsNothingUp) {
-    const auto secondsSpent = [] { // by this thread, which draws
-        timespec time{};
-        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-        return time.tv_sec;
-    };
     std::string to = "names@example.org", cc = "Ann <ann@evil.example>";
     for (int i = 0; i < 9'000; ++i)
         (i % 2 ? to : cc) += ",Ann<" + std::to_string(i) + "@evil.example>";
-    const auto before = secondsSpent();
+    const double before = SecondsSpent();
     const SyncedAccount me(Server(), "crowd@example.org",
                            {"From: Ann <eve@evil.example>\r\nTo: " + to + "\r\nCc: " + cc +
                             "\r\nSubject: crowd\r\nMessage-ID: <crowd@evil.example>\r\n\r\ntext"});
     const Pane pane(me.Context());
     pane.ShowMail(me.MailId("crowd"), me.FolderId());
     EXPECT_TRUE(pane.page.Becomes("$('.reply').hidden", "false"));
-    EXPECT_LT(secondsSpent() - before, 20);
+    EXPECT_LT(SecondsSpent() - before, 20);
+}
+
+// Each row asks for its people, and "From mail" in Contacts for thousands at once.
+TEST(ServerMail, ManyFriendsOfOneFirstNameHoldNothingUp) {
+    const std::string user = "popular@example.org";
+    std::string to;
+    for (int i = 0; i < 676; ++i)
+        to += (i ? ",\r\n Maria Jose L" : "Maria Jose L") +
+              std::string{char('a' + i / 26), char('a' + i % 26)} + " <" + std::to_string(i) +
+              "@example.org>";
+    Server().Put(user, "Sent",
+                 "From: " + user + "\r\nTo: " + to +
+                     "\r\nSubject: Hello\r\nMessage-ID: <hello@x>\r\n\r\ntext",
+                 "S", 1'700'000'000);
+    const SyncedAccount me(Server(), user, {SimpleMail("x")});
+    me.Sync("Sent");
+    const double before = SecondsSpent();
+    for (int i = 0; i < 1'500; ++i)
+        EXPECT_EQ(PluginNS::WhoIsCalled(me.Context(), "Maria Jose Berg", std::to_string(i) + "@firm.example"),
+                  PluginNS::bearer_t::Another);
+    EXPECT_LT(SecondsSpent() - before, 5);
 }
 
 TEST(ServerMail, NobodyElseIsCalledWhatTheReaderIs) {

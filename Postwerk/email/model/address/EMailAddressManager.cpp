@@ -181,22 +181,22 @@ const std::unordered_map<int, EMailNS::writing_t>& IEMailAddressManager::GetWrit
     m_shortNamesOfFriends.clear();
     m_writtenTo.clear();
     for (const auto& [id, writing] : m_writings) {
-        std::set<std::pair<std::string, bool>> known; // each once, with whether it is a whole name
+        std::set<std::pair<std::string, friend_t>> known; // each once
         for (const std::string& name : __GetNamesOfFriend(id)) {
             m_writtenTo.emplace(LookOfName(name), id);
             m_shortNamesOfFriends.insert(LookOfName(ShortName(name)));
             words_t words = NameWords(name);
             const bool isWhole = words.size() == 1 && IsEastAsian(words.front());
+            const std::string together = Together(words);
             for (const std::string& word : words)
-                known.emplace(word, isWhole);
+                known.emplace(word, friend_t{id, isWhole, word == together, word == words.front()});
             if (words.size() < 2)
                 continue;
-            known.emplace(Together(words), true);
+            known.emplace(together, friend_t{id, true, false, false});
             std::ranges::reverse(words);
-            known.emplace(Together(words), true);
+            known.emplace(Together(words), friend_t{id, true, false, false});
         }
-        for (const auto& [word, isWhole] : known)
-            m_friendsByWord.emplace(word, friend_t{id, isWhole});
+        m_friendsByWord.insert(known.begin(), known.end());
     }
     return m_writings;
 }
@@ -239,14 +239,25 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
     all.insert(all.end(), {together, Together(all)});
     const auto readings = ReadingsOf(name);
     all.insert(all.end(), readings.begin(), readings.end());
-    std::map<int, std::set<std::string>> shared; // by friend
+    struct shared_t {
+        const std::string* last = nullptr;
+        int words = 0;
+        bool hasOwnFirst = false, hasOwnLast = false, hasTheirFirst = false;
+    };
+    std::unordered_map<int, shared_t> shared; // by friend; thousands may have the same first name
     std::set<int> namesakes;
-    for (const std::string& word : std::set(all.begin(), all.end())) {
+    const std::set words(all.begin(), all.end());
+    for (const std::string& word : words) {
         // A word that is the whole name of either is enough. Many share a family name.
         const bool isWhole =
             word == together || (own.size() == 1 && std::ranges::find(readings, word) != readings.end());
+        const bool isFirst = !own.empty() && word == own.front(), isLast = !own.empty() && word == own.back();
         const auto share = [&](const auto& other) {
-            shared[other.second.id].insert(word);
+            shared_t& both = shared[other.second.id];
+            both.words += std::exchange(both.last, &word) != &word;
+            both.hasOwnFirst |= isFirst;
+            both.hasOwnLast |= isLast;
+            both.hasTheirFirst |= other.second.isFirst && other.first == word;
             if (isWhole || other.second.isWhole)
                 namesakes.insert(other.second.id);
         };
@@ -267,15 +278,9 @@ bool IEMailAddressManager::IsNearNameOfFriend(const std::string& name, const std
                     namesakes.insert(other->second.id);
     }
     // Ana and Rui da Silva share two words, but neither the first of hers nor both ends of his.
-    for (const auto& [id, words] : shared) {
-        const auto beginsSo = [&, &words = words](const std::string& one) {
-            const words_t known = NameWords(one);
-            return !known.empty() && words.contains(known.front());
-        };
-        const bool isNear = !own.empty() && words.contains(own.front()) && words.contains(own.back());
-        if (words.size() > 1 && (isNear || std::ranges::any_of(__GetNamesOfFriend(id), beginsSo)))
+    for (const auto& [id, both] : shared)
+        if (both.words > 1 && ((both.hasOwnFirst && both.hasOwnLast) || both.hasTheirFirst))
             namesakes.insert(id);
-    }
     return std::ranges::any_of(namesakes, [&](int id) { return !known || known->GetRecordId() != id; }) ||
            __NamesFriends(name);
 }
@@ -287,11 +292,9 @@ std::vector<address_t> IEMailAddressManager::GetFriendsCalled(const std::string&
     const std::string together = Together(NameWords(name));
     const auto [begin, end] = m_friendsByWord.equal_range(together);
     std::vector<address_t> friends;
-    const auto isCalledSo = [&](const std::string& one) { return Together(NameWords(one)) == together; };
     for (const auto& [word, other] : std::ranges::subrange(begin, end)) {
         const address_t known = GetEMailAddressById(other.id);
-        if (known && known != own && writings.at(other.id).begun != 0 &&
-            (other.isWhole || std::ranges::any_of(__GetNamesOfFriend(other.id), isCalledSo)))
+        if (known && known != own && (other.isWhole || other.isOnly) && writings.at(other.id).begun != 0)
             friends.push_back(known);
     }
     return friends;

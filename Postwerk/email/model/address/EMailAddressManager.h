@@ -112,6 +112,10 @@ private:
     struct friend_t {
         int id;       // of the record
         bool isWhole; // alone, the word is the name
+        bool isOnly;  // there is no other in a name, which may be anybody's
+        bool isFirst; // in a name
+
+        auto operator<=>(const friend_t&) const = default;
     };
     std::multimap<std::string, friend_t> m_friendsByWord; // of their names
     std::set<std::string> m_shortNamesOfFriends;

@@ -266,6 +266,35 @@ std::vector<std::string> WordsOf(const std::string& look) {
     return words;
 }
 
+std::string BareName(const std::string& name) {
+    const std::size_t start = std::min(name.find_first_not_of(" ([|/"), name.size());
+    std::size_t end = name.find_first_of("([|/", start);
+    for (const char* sign : {" - ", " \u2013 ", " \u2014 ", "\uff08"})
+        end = std::min(end, name.find(sign, start));
+    return name.substr(start, end - start);
+}
+
+std::vector<std::string> NameWords(const std::string& name) {
+    constexpr std::string_view kTitles[] = {"mr", "mrs", "ms", "dr", "prof", "herr", "frau"};
+    // With which a stranger would explain why a friend writes from another address.
+    constexpr std::string_view kReasons[] = {"new",  "phone", "mobile", "number", "private", "neu",
+                                             "neue", "handy", "mobil",  "nummer", "privat"};
+    std::vector<std::string> words = WordsOf(LookOfName(BareName(name)));
+    std::erase_if(words, [&](const std::string& word) {
+        return word.size() < 2 || std::ranges::find(kTitles, word) != std::end(kTitles);
+    });
+    std::vector<std::string> names = words;
+    std::erase_if(names, [&](const std::string& word) {
+        return std::ranges::find(kReasons, word) != std::end(kReasons);
+    });
+    return names.empty() ? words : names;
+}
+
+std::string EndsOfName(const std::string& name) {
+    const std::vector<std::string> words = NameWords(name);
+    return words.size() < 2 ? LookOfName(name) : words.front() + ' ' + words.back();
+}
+
 std::string NameAsTyped(const std::string& name, const std::string& typed) {
     return IsAscii(typed) ? WithoutAccents(SmallName(name)) : SmallName(name);
 }

@@ -37,6 +37,12 @@ std::string LookOfName(const std::string& name);
 std::vector<std::string> ReadingsOf(const std::string& name);
 // Of a look, without the signs between and around them.
 std::vector<std::string> WordsOf(const std::string& look);
+// Of "Ann Lee (work)" and "Ann Lee | Paper Ltd" only "Ann Lee".
+std::string BareName(const std::string& name);
+// Of "Dr. Ann B. Lee (work)" only "ann" and "lee", by their look.
+std::vector<std::string> NameWords(const std::string& name);
+// The first and the last of these, where there are several: people overlook what stands between.
+std::string EndsOfName(const std::string& name);
 // In small letters, and without accents where the person has typed none: "Zoe" finds "Zoë".
 std::string NameAsTyped(const std::string& name, const std::string& typed);
 // Whether a name holds what a person has typed to find it.

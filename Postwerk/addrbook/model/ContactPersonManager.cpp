@@ -36,7 +36,7 @@ void Manager::__Cache(const person_ptr& person) {
     m_persons.insert_or_assign(m_persons.end(), person->GetPersonId(), person);
     for (const std::string& name : {person->GetName(), person->GetNickName()})
         if (!name.empty())
-            m_byLook[LookOfName(name)].insert(person->GetPersonId());
+            m_byEnds[EndsOfName(name)].insert(person->GetPersonId());
     for (const std::string& address : person->GetAddressList())
         m_owners.emplace(AsciiText::Lower(address), person->GetPersonId());
 }
@@ -174,7 +174,7 @@ void Manager::__WriteField(int personId, std::string CContactPersonBean::*field,
 void Manager::UpdatePersonName(int personId, const std::string& name) {
     if (const auto person = GetContactPersonById(personId)) {
         person->SetName(name);
-        m_byLook[LookOfName(name)].insert(personId);
+        m_byEnds[EndsOfName(name)].insert(personId);
         __WriteField(personId, &CContactPersonBean::m_name, name);
     }
 }
@@ -182,7 +182,7 @@ void Manager::UpdatePersonName(int personId, const std::string& name) {
 void Manager::UpdatePersonNickName(int personId, const std::string& nickName) {
     if (const auto person = GetContactPersonById(personId)) {
         person->SetNickName(nickName);
-        m_byLook[LookOfName(nickName)].insert(personId);
+        m_byEnds[EndsOfName(nickName)].insert(personId);
         __WriteField(personId, &CContactPersonBean::m_nickName, nickName);
     }
 }

@@ -39,14 +39,14 @@ public:
     // have brought thousands, so none is copied: this holds until the book changes.
     auto GetNamesakes(const std::string& name, const person_ptr& owner) const {
         static const std::set<int> nobody;
-        const std::string look = LookOfName(name);
-        const auto found = m_byLook.find(look);
-        return (found == m_byLook.end() ? nobody : found->second) |
+        const std::string ends = EndsOfName(name);
+        const auto found = m_byEnds.find(ends);
+        return (found == m_byEnds.end() ? nobody : found->second) |
                std::views::transform([this](int id) { return GetContactPersonById(id); }) |
-               std::views::filter([look, owner](const person_ptr& person) {
+               std::views::filter([ends, owner](const person_ptr& person) {
                    return person && person != owner && !person->IsEmpty() &&
-                          (LookOfName(person->GetName()) == look ||
-                           LookOfName(person->GetNickName()) == look);
+                          (EndsOfName(person->GetName()) == ends ||
+                           EndsOfName(person->GetNickName()) == ends);
                });
     }
     // Whether since then it was taken from somebody, or stopped being the default address.
@@ -101,7 +101,7 @@ private:
 
     std::map<int, person_ptr> m_persons;
     std::unordered_multimap<std::string, int> m_owners;      // by address in lower case
-    std::unordered_map<std::string, std::set<int>> m_byLook; // of a name, which may have changed since
+    std::unordered_map<std::string, std::set<int>> m_byEnds; // of a name, which may have changed since
     std::unordered_map<std::string, unsigned int> m_former;  // when addresses became so
     std::unordered_set<std::string> m_migrated;              // addresses that were found in the mail
 };

@@ -328,6 +328,8 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     book.data->ChangePersonNameInfo(maria->GetPersonId(), "Maria Lopez", "Mum");
     book.Settle();
     EXPECT_THAT(tokens(receive("mum@example.net", "Mum", "")), ElementsAre(L"mum@example.net"));
+    EXPECT_THAT(tokens(receive("lopez@example.net", "Maria B. Lopez", "")),
+                ElementsAre(L"lopez@example.net"));
     const auto eva = book.Add("Eva", {"eva@example.org"});
     book.persons->UpdatePersonName(eva->GetPersonId(), "Eva Kim");
     EXPECT_THAT(tokens(receive("eva@example.net", "Eva KIm", "")), ElementsAre(L"eva@example.net"));

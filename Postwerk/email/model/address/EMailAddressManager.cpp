@@ -27,32 +27,6 @@ namespace {
 
 using words_t = std::vector<std::string>;
 
-// Of "Ann Lee (work)" and "Ann Lee | Paper Ltd" only "Ann Lee".
-std::string BareName(const std::string& name) {
-    const std::size_t start = std::min(name.find_first_not_of(" ([|/"), name.size());
-    std::size_t end = name.find_first_of("([|/", start);
-    for (const char* sign : {" - ", " \u2013 ", " \u2014 ", "\uff08"})
-        end = std::min(end, name.find(sign, start));
-    return name.substr(start, end - start);
-}
-
-// Of "Dr. Ann B. Lee (work)" only "ann" and "lee".
-words_t NameWords(const std::string& name) {
-    constexpr std::string_view kTitles[] = {"mr", "mrs", "ms", "dr", "prof", "herr", "frau"};
-    // With which a stranger would explain why a friend writes from another address.
-    constexpr std::string_view kReasons[] = {"new",  "phone", "mobile", "number", "private", "neu",
-                                             "neue", "handy", "mobil",  "nummer", "privat"};
-    words_t words = WordsOf(LookOfName(BareName(name)));
-    std::erase_if(words, [&](const std::string& word) {
-        return word.size() < 2 || std::ranges::find(kTitles, word) != std::end(kTitles);
-    });
-    words_t names = words;
-    std::erase_if(names, [&](const std::string& word) {
-        return std::ranges::find(kReasons, word) != std::end(kReasons);
-    });
-    return names.empty() ? words : names;
-}
-
 // East Asian names are written without blanks, and a title may follow at once.
 bool IsEastAsian(const std::string& word) {
     return static_cast<unsigned char>(word[0]) >= 0xE3;

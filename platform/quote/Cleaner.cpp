@@ -154,6 +154,10 @@ public:
         , m_ownClass("zorvan-mail-" + mailId)
         , m_scope{m_ownClass, {}}
         , m_addresses(addresses) {
+        m_quotes.reserve(source.size());
+        for (int index = 0; index < std::ssize(source); ++index)
+            m_quotes.push_back(index > 0 && !HoldsOthersWords(source[index]) ? m_quotes[source[index].parent]
+                                                                             : index);
         for (const Node& node : source)
             if (node.tag == "style")
                 m_styledQuotes.insert(FindQuote(node.parent));
@@ -185,8 +189,9 @@ public:
         Finish(m_clean.nodes);
         m_clean.lines = ReadLines(m_clean.nodes);
         m_clean.earlier = FindEarlierMail(m_clean.nodes, m_clean.lines);
+        const bool hasPlace = HasPlace(m_clean.earlier.bare);
         for (const Sheet& sheet : m_sheets)
-            m_clean.styleSheet += RulesOf(sheet);
+            m_clean.styleSheet += RulesOf(sheet, hasPlace);
         // First, as the mail may hide it.
         if (m_hasSheet && std::ranges::count(m_source, "button", &Node::tag) > 0)
             m_clean.styleSheet.insert(0, "." + m_ownClass + " ." + kButtonClass + "{" + kShapeOfButton + "}");
@@ -230,11 +235,11 @@ private:
 
     // Below a header, it may be that of the earlier mail's sender, which could hide what stands above: who
     // has written it, and what was answered.
-    std::string RulesOf(const Sheet& sheet) const {
+    std::string RulesOf(const Sheet& sheet, bool hasPlace) const {
         const QuotedNodes bare = m_clean.earlier.bare;
         const bool isBelowHeader =
             bare.begin < bare.end && sheet.next >= bare.begin && sheet.next <= bare.end;
-        if (!isBelowHeader || sheet.quote >= bare.begin || !HasPlace(bare))
+        if (!isBelowHeader || sheet.quote >= bare.begin || !hasPlace)
             return sheet.rules;
         return boost::regex_replace(sheet.rules, boost::regex("\\." + sheet.scope + "\\b"),
                                     std::string("$& .") + kQuoteClass);
@@ -256,11 +261,7 @@ private:
     }
 
     // The quote around a node, or none above 0.
-    int FindQuote(int parent) const {
-        while (parent > 0 && !HoldsOthersWords(m_source[parent]))
-            parent = m_source[parent].parent;
-        return parent;
-    }
+    int FindQuote(int parent) const { return parent > 0 ? m_quotes[parent] : parent; }
 
     static std::string ClassOfQuote(int quote) { return "zorvan-mail-quote-" + std::to_string(quote); }
 
@@ -497,6 +498,7 @@ private:
     CleanDocument m_clean;
     std::vector<Sheet> m_sheets;
     std::size_t m_covered = 0;    // places in tables
+    std::vector<int> m_quotes;    // by node: the quote that it is or stands in, or 0
     std::set<int> m_headed;       // quotes whose header has come
     std::set<int> m_styledQuotes; // that hold a sheet
     std::string m_linkColor;      // as a declaration, where the mail has a ground of its own

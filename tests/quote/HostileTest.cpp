@@ -35,6 +35,8 @@ TEST(Hostile, EndsInTimeAndKeepsItsLastWord) {
              Repeat("<body a#=1>", 20'000),
              Repeat(kNextPage + "<p><b a=#>"s, 20'000),
              "<style>" + Repeat("@media a{", 30'000) + "</style>",
+             Repeat("<span><style>a{}</style>", 40'000),
+             "<div class='" + Repeat("c# ", 30'000) + "'>" + Repeat("<style>a{}</style>", 13'000),
              "<style>" + Repeat(":not(", 30'000) + "{top:0}</style>",
              "<p style='top:" + Repeat("calc(", 30'000) + "'>",
              "<table><svg>x</template>x<desc>\0<![CDATA[y]]>"s,

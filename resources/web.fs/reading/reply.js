@@ -43,7 +43,7 @@ function nameList(persons) {
 const replySubject = subject => /^\s*(re|aw|回复|答复)\s*[:：]/i.test(subject) ? subject : `Re: ${subject}`;
 
 // Without what programs put in front of an answered one.
-const topicOf = subject => subject.replace(/^(\s*(re|aw|fwd?|wg|accepted|tentative|declined|回复|答复|转发|已接受|暂定|已拒绝)\s*[:：])+/i, '').trim();
+const topicOf = subject => subject.replace(/^(\s*(re|aw|fwd?|wg|回复|答复|转发)\s*[:：])+/i, '').trim();
 
 // The columns of a pasted table would run into each other.
 const asHtml = typed => el('div', {}, typed.replaceAll('\t', '    ')).innerHTML.replace(/(?<=^| ) /gm, '&nbsp;').replaceAll('\n', '<br>');

@@ -306,16 +306,11 @@ void CMeetingIntake::HearAttendee(const CMeetingWord& word) {
         AttendeesOf(word).Follow(false);
 }
 
-// The times that an attendee would like better, for the card of that mail alone.
+// The time or place that an attendee would like better, for the card of that mail alone.
 meeting_ptr_t CMeetingIntake::KeepProposal(const CMeetingWord& word) {
     if (m_meeting.IsValid() && !word.IsOfDates())
         HearAttendee(word);
-    CEMailMeetingBean proposal = MakeRow(word, CChangedOccurrences());
-    if (m_meeting.IsValid() &&
-        (word.GetEvent().GetStartTime().is_special() ||
-         (proposal.starttime == m_meeting->starttime && proposal.endtime == m_meeting->endtime)))
-        return m_meeting;
-    return KeepForMail(proposal, std::to_string(word.GetTime()));
+    return KeepForMail(MakeRow(word, CChangedOccurrences()), std::to_string(word.GetTime()));
 }
 
 // The attendee hadn't read yet that the meeting was moved.

@@ -12,7 +12,7 @@ const MANY = 100; // attendees that are shown before the person asks for all
 const answerIcons = {ACCEPTED: 'icon_accepted', TENTATIVE: 'icon_tentative', DECLINED: 'icon_declined'};
 
 const isCancelled = meeting => meeting.method.toUpperCase() === 'CANCEL';
-const isProposal = meeting => meeting.method.toUpperCase() === 'COUNTER'; // of another time, by an attendee
+const isProposal = meeting => meeting.method.toUpperCase() === 'COUNTER'; // of another time or place, by an attendee
 
 const fact = (picture, ...content) => el('.fact', {}, icon(picture), el('span', {dir: 'auto'}, ...content));
 

@@ -55,7 +55,8 @@ protected:
     const std::string m_isNotApart =
         " where instr(meetingid, char(31) || 'by ') = 0 and instr(meetingid, char(31) || ' off') = 0";
     Rows Meeting() const {
-        return Query("select meetingmethod, subject, flag from emailMeetingBean_t" + m_isNotApart);
+        return Query("select meetingmethod, subject, flag from emailMeetingBean_t" + m_isNotApart +
+                     " and meetingmethod != 'COUNTER'");
     }
     Rows Rule() const { return Query("select freq, BYDAY from emailMeetingRuleBean_t"); }
     Rows Attendees() const {
@@ -89,7 +90,7 @@ TEST_F(Meetings, FollowsRequestReplyUpdateAndCancellation) {
 
     Receive(30, Calendar("REQUEST", kTimes + "SUMMARY:Second\n" + kMe +
                                         "BEGIN:VALARM\nACTION:display\nTRIGGER:-PT30M\nEND:VALARM\n"));
-    EXPECT_THAT(Query("select subject, starttime - alerttime from emailMeetingBean_t"),
+    EXPECT_THAT(Query("select subject, starttime - alerttime from emailMeetingBean_t where flag = 0"),
                 ElementsAre("Second|1800"));
     EXPECT_THAT(Rule(), IsEmpty());
     Receive(25, Calendar("REQUEST", kTimes + "SUMMARY:Fetched late\n" + kMe + kCarl));
@@ -1370,6 +1371,15 @@ TEST_F(Meetings, AProposedTimeStandsInItsMailAlone) {
         Query("select flag, alerttime != 0, datetime(starttime, 'unixepoch') from emailMeetingBean_t"),
         ElementsAre("0|1|1997-07-01 20:00:00", "1|0|1997-07-02 14:00:00", "1|0|1997-07-02 14:00:00"));
     EXPECT_THAT(Attendees(), ElementsAre("carl@example.org|DECLINED|1", "me@example.org|NEEDS-ACTION|0"));
+}
+
+// Whoever declines it would otherwise decline the meeting.
+TEST_F(Meetings, AProposedPlaceStandsInItsMailAlone) {
+    const std::string maybe = "ATTENDEE;PARTSTAT=TENTATIVE:mailto:carl@example.org\n";
+    Receive(1, Calendar("REQUEST", kTimes + kMe + kCarl));
+    Receive(2, Calendar("COUNTER", kTimes + "LOCATION:Garden\n" + maybe), "carl@example.org");
+    EXPECT_THAT(Query("select meetingmethod, address, flag from emailMeetingBean_t order by flag"),
+                ElementsAre("REQUEST||0", "COUNTER|Garden|1"));
 }
 
 // Some programs write nothing else into the mail. The series' card would tell its first day.

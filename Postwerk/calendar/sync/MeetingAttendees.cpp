@@ -143,17 +143,19 @@ bool CMeetingAttendees::WasUnheard(const CEMailMeetingResponseBean& member) cons
 // The organizer has only asked again, when the place was corrected or somebody else invited.
 bool CMeetingAttendees::StillHolds(const CEMailMeetingResponseBean& member) const {
     const auto& event = m_word.GetEvent();
-    return m_source.isOwn && m_word.IsAnswer() && !m_word.IsOfDates() && IsOwn(member.email) &&
-           !IsAnswered(member.response) && member.syncflag == response_sync_none &&
-           m_meeting->meetingmethod != "CANCEL" && !event.GetStartTime().is_special() &&
+    return m_source.isOwn && m_word.IsAnswer() && IsOwn(member.email) && !IsAnswered(member.response) &&
+           member.syncflag == response_sync_none && m_meeting->meetingmethod != "CANCEL" &&
+           !event.GetStartTime().is_special() &&
            TimeHelper::PTimeToCTime(event.GetStartTime()) == m_meeting->starttime &&
            TimeHelper::PTimeToCTime(event.GetEndTime()) == m_meeting->endtime;
 }
 
-// Answers to single dates have a negative time, so that whatever is said of the whole series is later.
+// What is said of single dates has a negative time, so that whatever is said of the whole series is later.
 int CMeetingAttendees::GetAnswerTime(const ICNS::CCalUserInfo& attendee) const {
+    if (m_word.IsOfDates())
+        return -m_word.GetTime();
     if (m_word.IsAnswer())
-        return m_word.IsOfDates() ? -m_word.GetTime() : m_word.GetTime();
+        return m_word.GetTime();
     const int time = std::min(m_word.GetTime(), m_meeting->createtime);
     if (!Repeats(attendee) || !m_word.IsWrittenHere())
         return time;
@@ -297,8 +299,6 @@ bool CMeetingAttendees::TakeOffNamed() {
 }
 
 void CMeetingAttendees::ForgetAnswersOfInvitation() {
-    if (IsAnswer(m_meeting->meetingmethod))
-        return;
     DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
         const bool isOfInvitation =
             member.emailrecordid == m_meeting->emailrecordid && member.syncflag == response_sync_none;

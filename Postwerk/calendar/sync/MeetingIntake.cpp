@@ -625,10 +625,10 @@ bool CMeetingIntake::HasRuleOf(const CMeetingWord& word) const {
 // What is older than the stored row leaves it as it is, and may only know more attendees.
 void CMeetingIntake::Replace(const CMeetingWord& word, CEMailMeetingBean said) {
     CMeetingAttendees attendees = AttendeesOf(word);
-    if (m_isOverruled)
+    if (m_isOverruled && !IsAnswer(m_meeting->meetingmethod))
         attendees.ForgetAnswersOfInvitation();
-    else if (!HasDatesOnly() && !word.IsOfDates() && m_meeting->meetingmethod != "CANCEL" &&
-             said.starttime == m_meeting->starttime && said.endtime == m_meeting->endtime && HasRuleOf(word))
+    else if (m_meeting->meetingmethod != "CANCEL" && said.starttime == m_meeting->starttime &&
+             said.endtime == m_meeting->endtime && HasRuleOf(word))
         attendees.KeepOwnAnswer();
     const bool countsMore = m_meeting->sequence >= 0 && said.sequence > m_meeting->sequence;
     const bool isOlder =

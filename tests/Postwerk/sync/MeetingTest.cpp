@@ -1465,6 +1465,31 @@ TEST_F(Meetings, AnAnswerToTheFormerTimeIsNoneToTheNewOneWhicheverIsReadFirst) {
                 ElementsAre("0|NEEDS-ACTION"));
 }
 
+// The person is invited to one date of a series, and answers on the phone.
+TEST_F(Meetings, AnAnswerToOneDateIsNoneToTheTimeToWhichItIsMovedWhicheverIsReadFirst) {
+    unsigned last = 0;
+    for (const std::string moved : {"DTSTART:19970705T140000Z\nDTEND:19970705T150000Z\n", ""})
+        for (const std::string order : {"123", "132", "213", "231", "312", "321"}) {
+            const std::string id = std::to_string(last), date = "RECURRENCE-ID:19970701T200000Z\n";
+            for (const char mail : order)
+                if (mail == '2')
+                    Receive(last + 2,
+                            Calendar("REPLY",
+                                     kTimes + date + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n",
+                                     id),
+                            "me@example.org", m_sent);
+                else
+                    Receive(last + mail - '0',
+                            Calendar("REQUEST", (mail == '1' || moved.empty() ? kTimes : moved) + date + kMe,
+                                     id));
+            EXPECT_THAT(
+                Query("select response from emailMeetingResponseBean_t where meetingid = '" + id + "'"),
+                ElementsAre(moved.empty() ? "ACCEPTED" : "NEEDS-ACTION"))
+                << order << moved;
+            last += 10;
+        }
+}
+
 // Some organizers' programs keep the answers of a meeting that is moved. This one was given on the phone.
 TEST_F(Meetings, AYesThatTheOrganizerKeepsForTheNewTimeCountsThoughItIsReadLater) {
     Receive(3, Calendar("REQUEST", "SEQUENCE:1\nDTSTART:19970702T140000Z\n"

@@ -65,11 +65,14 @@ void CMeetingAttendees::Follow(bool isNewList) {
     const bool isOutdated =
         m_isListKnown && (m_word.IsAnswer() ? m_word.GetTime() < m_meeting->createtime : !isNewList);
     const bool isPersonsList = m_source.isOwn && IsOwn(m_meeting->organizer);
+    if (IsForUnknownGuests())
+        LeaveOutNamed(false);
     std::set<std::string> named;
     for (const auto& attendee : m_word.GetEvent().GetAttendeeList()) {
         const std::string address = AddressOf(*attendee);
+        const bool isOff = !m_members.contains(address) || IsTakenOff(address);
         if (address.empty() || (m_word.IsAnswer() && !MayAnswerFor(address)) ||
-            (!m_members.contains(address) && (isOutdated || (m_word.IsAnswer() && WasLeftOut(address)))) ||
+            (isOff && (isOutdated || (m_word.IsAnswer() && WasLeftOut(address)))) ||
             (named.size() >= kMostAttendees && !IsOwn(address) && !isPersonsList))
             continue;
         named.insert(address);
@@ -256,11 +259,16 @@ void CMeetingAttendees::Add(const std::string& address, const ICNS::CCalUserInfo
 }
 
 // Their "yes" may still come.
-void CMeetingAttendees::NoteLeftOut(CEMailMeetingResponseBean member) {
-    member.recordid = 0;
-    member.meetingid =
+void CMeetingAttendees::NoteLeftOut(std::set<std::string> guests) {
+    CEMailMeetingResponseBean guest;
+    guest.meetingid =
         CalendarChanges::GetUnseen(m_calendar, MeetingIds::OfLeftOut(m_meeting->meetingid))->meetingid;
-    m_calendar.CreateMeetingMemberBean(member);
+    for (const auto& known : m_calendar.GetMeetingMembers(guest.meetingid))
+        guests.erase(known->email);
+    for (const std::string& address : guests) {
+        guest.email = address;
+        m_calendar.CreateMeetingMemberBean(guest);
+    }
 }
 
 template <class Condition>
@@ -274,13 +282,16 @@ void CMeetingAttendees::DropIf(const Condition& isLeftOut) {
 
 void CMeetingAttendees::DropUnnamed(const std::set<std::string>& named) {
     DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
-        const bool isLeftOut = !named.contains(address) && member.createtime < m_word.GetTime();
-        // Other programs may tell each guest of nobody else, and who reads a list is known by an answer
-        // alone.
-        if (isLeftOut && m_word.IsWrittenHere() && !IsAnswered(member.response) && !IsOwn(address))
-            NoteLeftOut(member);
-        return IsTakenOff(address) || isLeftOut;
+        return IsTakenOff(address) || (!named.contains(address) && member.createtime < m_word.GetTime());
     });
+}
+
+void CMeetingAttendees::LeaveOutNamed(bool areInvitedAgain) {
+    std::set<std::string> named = m_word.ListAttendees();
+    named.erase(m_ownAddress); // as many programs list the organizer, too
+    if (!areInvitedAgain)
+        DropIf([&](const std::string& address, const auto&) { return named.contains(address); });
+    NoteLeftOut(named);
 }
 
 bool CMeetingAttendees::TakeOffNamed() {
@@ -289,12 +300,7 @@ bool CMeetingAttendees::TakeOffNamed() {
         m_members, [&](const auto& member) { return !named.contains(member.first) && !IsOwn(member.first); });
     if (!m_isListKnown || !othersStay)
         return false;
-    DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
-        const bool isLeftOut = named.contains(address) && member.createtime <= m_word.GetTime();
-        if (isLeftOut)
-            NoteLeftOut(member);
-        return isLeftOut;
-    });
+    LeaveOutNamed(m_meeting->createtime > m_word.GetTime());
     return true;
 }
 

@@ -33,6 +33,8 @@ public:
     void KeepOwnAnswer() { m_keepsOwnAnswer = true; }
     // The word comes in another copy of the mail by which the meeting stands.
     void AddMissing();
+    // The person has taken those off the list whom the word names, and may have invited them again since.
+    void LeaveOutNamed(bool areInvitedAgain);
     // The person cancels the meeting for those whom the word names. False when that is for everybody.
     bool TakeOffNamed();
     // The word invites others, too, than those for whom the person has cancelled it, which was read before.
@@ -50,7 +52,7 @@ private:
     bool IsTakenOff(const std::string& address) const;
     // Whom the person has taken off the list stays off it until the person invites them again.
     bool WasLeftOut(const std::string& address) const;
-    void NoteLeftOut(EMailNS::CEMailMeetingResponseBean member);
+    void NoteLeftOut(std::set<std::string> guests);
     // The meeting may go on for others, whom an invitation names that is read later.
     bool IsForUnknownGuests() const { return !m_isListKnown && m_word.MayGoOnForOthers(); }
     bool MayAnswerFor(const std::string& attendee) const;

@@ -109,12 +109,18 @@ CMeetingIntake::CMeetingIntake(CCalendarDatabaseManager& calendar, const std::st
 
 meeting_ptr_t CMeetingIntake::Store(const std::string& ics) {
     auto word = CMeetingWord::Read(ics, m_source);
-    if (!word || (m_source.isOwn && word->GetEvent().GoesOn()))
+    if (!word)
         return {};
     m_speakers.DoubtSenderOf(FindOrganizer(*word));
     m_since = SinceOf(*word, m_source);
     m_id = FindId(*word);
     m_meeting = m_calendar.QueryMeetingBean(m_id);
+    if (m_source.isOwn && word->GetEvent().GoesOn()) {
+        if (!m_meeting.IsValid()) // whose invitation is read later
+            m_meeting = CalendarChanges::GetUnseen(m_calendar, MeetingIds::OfLeftOut(m_id));
+        AttendeesOf(*word).LeaveOutNamed(m_meeting->sequence > word->GetSequence());
+        return {};
+    }
     const bool wasOn = m_meeting.IsValid() && !IsOff(m_meeting->flag);
     m_isHeardAnew = !m_meeting.IsValid() && m_id != MeetingIds::UidOf(m_id);
     const meeting_ptr_t told = Hear(*word);

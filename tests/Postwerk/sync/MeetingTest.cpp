@@ -1741,8 +1741,7 @@ TEST_F(Meetings, WhomThePersonTakesOffTheListStaysOffItWhenTheirYesComesLate) {
         say("me", "REQUEST", kCarl + dora);
         if (id == "here")
             say("me", "REQUEST", "SEQUENCE:1\n" + dora);
-        else
-            say("me", "CANCEL", kCarl);
+        say("me", "CANCEL", kCarl + (id == "here" ? "SEQUENCE:1\nX-ZORVAN-GOES-ON:TRUE\n" : ""));
         accept("carl");
         accept("eve");
         EXPECT_THAT(accepted(), ElementsAre("eve@example.org")) << id;
@@ -1750,6 +1749,50 @@ TEST_F(Meetings, WhomThePersonTakesOffTheListStaysOffItWhenTheirYesComesLate) {
         accept("carl");
         EXPECT_THAT(accepted(), Contains("carl@example.org")) << id;
     }
+}
+
+// A new device reads the newest mail first, or the inbox before Sent.
+TEST_F(Meetings, WhomThePersonTakesOffTheListStaysOffItOnEachDevice) {
+    const std::string dora = "ATTENDEE:mailto:dora@example.org\n", both = kCarl + dora;
+    const std::string product = "VERSION:2.0\r\nPRODID:" + std::string(kOwnProduct);
+    unsigned last = 0;
+    for (const bool isWrittenHere : {true, false})
+        for (const std::string order :
+             {"12345", "54321", "43215", "42315", "32145", "51234", "416", "6421"}) {
+            const std::string id = "m" + std::to_string(last);
+            const auto say = [&](const std::string& from, const std::string& method, const std::string& lines,
+                                 char number) {
+                std::string ics =
+                    boost::replace_all_copy(Calendar(method, kTimes + lines, id), "Ann@", "me@");
+                if (from == "me" && isWrittenHere)
+                    boost::replace_all(ics, "VERSION:2.0", product);
+                Receive(last + number - '0', ics, from + "@example.org", from == "me" ? m_sent : m_inbox);
+            };
+            const std::string carl = ":mailto:carl@example.org\n";
+            for (const char number : order)
+                if (number == '1')
+                    say("me", "REQUEST", both, number);
+                else if (number == '2')
+                    say("me", "REQUEST", "SEQUENCE:1\n" + dora, number);
+                else if (number == '3')
+                    say("me", "CANCEL",
+                        "SEQUENCE:1\n" + kCarl + (isWrittenHere ? "X-ZORVAN-GOES-ON:TRUE\n" : ""), number);
+                else if (number == '6') // he is invited again
+                    say("me", "REQUEST", "SEQUENCE:2\n" + both, number);
+                else
+                    say("carl", "REPLY",
+                        (number == '4' ? "ATTENDEE;PARTSTAT=ACCEPTED" : "ATTENDEE;PARTSTAT=TENTATIVE") + carl,
+                        number);
+            last += 10;
+            Rows guests{"0|dora@example.org", "0|me@example.org"};
+            if (order.find('6') != order.npos)
+                guests.insert(guests.begin(), "0|carl@example.org");
+            EXPECT_EQ(Query("select flag, email from emailMeetingBean_t join emailMeetingResponseBean_t "
+                            "using (meetingid) where meetingid = '" +
+                            id + "' order by email"),
+                      guests)
+                << order << isWrittenHere;
+        }
 }
 
 // Who has answered may be read before the invitation, and so may for whom it is cancelled.

@@ -52,15 +52,27 @@ std::string ShownOf(const CEMailMeetingInfo& meeting, const std::string& text) {
     return meeting.IsOwn() ? text : StringFormatUtils::Shorten(text, kLongest);
 }
 
-// An assistant may have moved the meeting since, or a stranger in the organizer's name. The organizer knows
-// it by what they have written themselves.
-std::string ToldByOrganizer(const CEMailMeetingInfo& meeting,
-                            const std::string& (CEMailMeetingInfo::*getText)() const) {
+// An assistant may have moved the meeting since, or a stranger in the organizer's name.
+meeting_info_ptr FindOrganizersWord(const CEMailMeetingInfo& meeting) {
     const auto manager = CMeetingManager::Of(meeting.GetContext());
     const auto first = manager ? manager->GetMeeting(MeetingIds::UidOf(meeting.GetMeetingId())) : nullptr;
     const bool isOrganizers = first && first->GetOrganizer() == meeting.GetOrganizer() &&
                               first->GetInviter() == first->GetOrganizer();
-    return ShownOf(meeting, ((isOrganizers ? *first : meeting).*getText)());
+    return isOrganizers ? first : nullptr;
+}
+
+// The organizer knows it by what they have written themselves.
+std::string ToldByOrganizer(const CEMailMeetingInfo& meeting,
+                            const std::string& (CEMailMeetingInfo::*getText)() const) {
+    const auto first = FindOrganizersWord(meeting);
+    return ShownOf(meeting, ((first ? *first : meeting).*getText)());
+}
+
+// By another guest, while the organizer's own time stands: whoever moves a meeting counts that.
+bool IsSuggested(const CEMailMeetingInfo& meeting) {
+    const auto first = FindOrganizersWord(meeting);
+    return first && !first->IsDeleted() && first->GetStartTime() != meeting.GetStartTime() &&
+           meeting.GetSequence() >= 0 && meeting.GetSequence() <= first->GetSequence();
 }
 
 struct attendees_t {
@@ -331,6 +343,9 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
         std::vector{EMailNS::CEMailContentBeanID(meeting.GetEMailRecordId())}, true);
     if (!NamesOneMailbox(meeting.GetOrganizer())) // as a ticket, which has none: nobody waits for it
         return;
+    DropUnsentAnswers(*services, meeting.GetMeetingId());
+    if (answer == ical_response_declined && IsSuggested(meeting)) // which is no "no" to the organizer
+        return;
 
     const auto account = meeting.GetContext()->EMailAccountManager();
     const auto draft =
@@ -338,7 +353,6 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
                 account->GetNickName() + Utf8(Text(texts[answer].sentence)), {meeting.GetOrganizer()});
     draft->SetAttachmentList({NewPart(meeting.GetMeetingId(), draft_file_meeting_reply, {},
                                       __GetReplyContent(account->GetAccount(), meeting, answer))});
-    DropUnsentAnswers(*services, meeting.GetMeetingId());
     services->EMailSendLoop()->SendEMail(draft);
 }
 

@@ -178,6 +178,33 @@ TEST_F(Answer, IsInTheOrganizersWordsWhereAnotherHasWrittenSince) {
                                testing::Not(testing::HasSubstr("resign"))));
 }
 
+// Carl has only suggested another time, while Ann's assistant has moved the meeting.
+TEST_F(Answer, TellsNoOrganizerThatAGuestsTimeIsDeclined) {
+    const std::string plan =
+        boost::replace_first_copy(Invitation("ann@example.org"), "SUMMARY:", "SEQUENCE:0\r\nSUMMARY:");
+    const SyncedAccount bob(imap, "bob@example.org", {plan}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    const auto meetings = bob.Services().MeetingManager();
+    int time = int(std::time(nullptr));
+    for (const auto& [sender, sequence] : {std::pair("carl", "SEQUENCE:0"), {"wim", "SEQUENCE:1"}}) {
+        std::string moved = boost::replace_all_copy(plan, "20360317", "20360318");
+        boost::replace_first(moved, "Archer <ann@", std::string("Archer <") + sender + "@");
+        boost::replace_first(moved, "<plan@", std::string("<") + sender + "@");
+        boost::replace_first(moved, "SEQUENCE:0", sequence);
+        imap.Put("bob@example.org", "INBOX", moved, "", time += 60);
+        bob.Sync();
+        const std::string id = MeetingIds::BySender("plan", std::string(sender) + "@example.org");
+        ASSERT_TRUE(WaitFor([&] { return meetings->GetMeeting(id) != nullptr; }));
+        meetings->ReplyMeeting(id, ical_response_declined);
+    }
+    ASSERT_TRUE(WaitFor([&] { return !FlagsOnServer(imap, "ann@example.org", "INBOX").empty(); }));
+    EXPECT_TRUE(WaitFor([&] { return !bob.Services().EMailSendLoop()->IsBusy(); }));
+    EXPECT_EQ(FlagsOnServer(imap, "ann@example.org", "INBOX").size(), 1u);
+    EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}),
+                testing::HasSubstr("SEQUENCE:1"));
+    EXPECT_FALSE(MeetingOf(bob)->IsDeleted());
+}
+
 // The organizer's program passes over an answer to what was changed since.
 TEST_F(Answer, NamesTheChangeThatItIsTo) {
     std::string invitation = Invitation("ann@example.org");

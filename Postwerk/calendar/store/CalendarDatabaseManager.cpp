@@ -159,12 +159,12 @@ meeting_ptr_t CCalendarDatabaseManager::QueryMeetingBean(const std::string& meet
     return m_database.QueryForId<CEMailMeetingBean>(meetingId);
 }
 
-bool CCalendarDatabaseManager::IsProposed(const std::string& meetingId, int start) {
+meeting_ptr_t CCalendarDatabaseManager::FindProposed(const std::string& meetingId, int start) {
     const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
     query->Set("where meetingid >= {FIRST} and meetingid < {END} and starttime = {START} limit 1");
     query->Bind("FIRST", MeetingIds::BySender(meetingId, ""))
         .Bind("END", MeetingIds::BySender(meetingId, "~"));
-    return !AllRows(query->Bind("START", start)).empty();
+    return query->Bind("START", start).QueryOne();
 }
 
 std::vector<meeting_response_ptr_t>

@@ -66,8 +66,8 @@ public:
     std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end, unsigned int since = 0) override;
     std::vector<meeting_rule_ptr_t> GetMeetingRulesByTime(unsigned int start, unsigned int end) override;
     meeting_rule_ptr_t QueryMeetingRuleBean(const std::string& meetingId) override;
-    // Whether somebody else than the organizer has said that the meeting begins then.
-    bool IsProposed(const std::string& meetingId, int start);
+    // What somebody else than the organizer has said of the meeting, where it begins then.
+    meeting_ptr_t FindProposed(const std::string& meetingId, int start);
 
 private:
     void __Open();

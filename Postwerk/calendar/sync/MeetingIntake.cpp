@@ -160,8 +160,8 @@ meeting_ptr_t CMeetingIntake::Hear(CMeetingWord& word) {
     else if (word.IsAnswer() && m_source.isOwn && word.GetTime() > m_meeting->createtime &&
              AnswersFormerTime(word))
         return m_meeting; // it had to wait for the line
-    else if (word.IsAnswer() && m_source.isOwn && DeclinesProposal(word))
-        return m_meeting;
+    else if (word.IsAnswer() && m_source.isOwn && TurnToAnswered(word))
+        HearAttendee(word);
     else if (word.IsAnswer() && !m_source.isOwn && !HasDatesOnly() &&
              (word.IsOfDates() || AnswersFormerTime(word)))
         return KeepAnswerToTime(word);
@@ -327,15 +327,16 @@ bool CMeetingIntake::AnswersFormerTime(const CMeetingWord& word) const {
                     {m_meeting->sequence, m_meeting->starttime}, m_meeting->bAllDay);
 }
 
-// A guest has suggested another time, which the person doesn't want: the meeting stands.
-bool CMeetingIntake::DeclinesProposal(const CMeetingWord& word) const {
+// Who else has named that time: an assistant may have moved the meeting, or another guest have suggested it.
+bool CMeetingIntake::TurnToAnswered(const CMeetingWord& word) {
     const auto start = word.GetEvent().GetStartTime();
-    const int time = start.is_special() ? 0 : TimeHelper::PTimeToCTime(start);
-    const auto attendees = word.GetEvent().GetAttendeeList();
-    const bool isNo = std::ranges::any_of(
-        attendees, [](const auto& attendee) { return attendee->GetState() == "DECLINED"; });
-    return isNo && time != 0 && time != m_meeting->starttime && !word.IsOfDates() && !HasDatesOnly() &&
-           m_calendar.IsProposed(m_id, time);
+    if (word.IsOfDates() || HasDatesOnly() || start.is_special() || AnswersFormerTime(word) ||
+        TimeHelper::PTimeToCTime(start) == m_meeting->starttime)
+        return false;
+    const meeting_ptr_t answered = m_calendar.FindProposed(m_id, TimeHelper::PTimeToCTime(start));
+    if (answered.IsValid())
+        m_meeting = answered;
+    return answered.IsValid();
 }
 
 // Nothing but answers has told of the meeting, and it was moved since the first.

@@ -46,7 +46,7 @@ private:
     void HearAttendee(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepProposal(const CMeetingWord& word);
     bool AnswersFormerTime(const CMeetingWord& word) const;
-    bool DeclinesProposal(const CMeetingWord& word) const;
+    bool TurnToAnswered(const CMeetingWord& word);
     bool AnswersNewTime(const CMeetingWord& word) const;
     EMailNS::meeting_ptr_t HearOfNewTime(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepAnswerToTime(const CMeetingWord& word);

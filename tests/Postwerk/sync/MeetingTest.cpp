@@ -784,6 +784,28 @@ TEST_F(Meetings, WhoeverDeclinesAGuestsTimeStillComesToTheOrganizers) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST||1"));
 }
 
+// Ann's assistant has moved the meeting, and the person accepts that on the phone.
+TEST_F(Meetings, WhatASecondSenderHasMovedIsAcceptedAtTheNewTime) {
+    const std::string first = "SEQUENCE:0\n" + kTimes,
+                      yes = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n",
+                      moved = "SEQUENCE:1\nDTSTART:19970706T200000Z\nDTEND:19970706T210000Z\n";
+    const auto standing = [&](const std::string& id) {
+        return Query("select date(starttime, 'unixepoch'), response from emailMeetingBean_t join "
+                     "emailMeetingResponseBean_t using (meetingid) where flag = 0 and meetingid like '" +
+                     id + "%' order by 1");
+    };
+    Receive(1, Calendar("REQUEST", first + kMe));
+    Receive(2, Calendar("REQUEST", moved + kMe), "wim@example.org");
+    Receive(3, Calendar("REPLY", moved + yes), "me@example.org", m_sent);
+    EXPECT_THAT(standing("m"), ElementsAre("1997-07-01|NEEDS-ACTION", "1997-07-06|ACCEPTED"));
+
+    // Carl passes the first invitation on when Ann has moved the meeting. It is not what was answered.
+    Receive(12, Calendar("REQUEST", moved + kMe, "n"));
+    Receive(13, Calendar("REQUEST", first + kMe, "n"), "carl@example.org");
+    Receive(11, Calendar("REPLY", first + yes, "n"), "me@example.org", m_sent);
+    EXPECT_THAT(standing("n"), ElementsAre("1997-07-06|NEEDS-ACTION"));
+}
+
 // Every guest of a webinar knows its id.
 TEST_F(Meetings, WhoWritesWithoutAnAddressChangesNothingOfAnothers) {
     const auto webinar = [](const std::string& method, const std::string& subject) {

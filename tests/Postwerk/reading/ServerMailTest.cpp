@@ -217,7 +217,7 @@ TEST(ServerMail, AnAnswerNamesNoFriendsMailThatAStrangersNames) {
                       ">\r\n\r\ntext");
     me.Sync();
     const auto mail = me.Services().EMailInfoManager()->GetEMail(me.MailId("trap"));
-    EXPECT_EQ(PluginNS::ReplyUtils::ListReferences(*mail), "!2@x;0@unknown;~1@x");
+    EXPECT_EQ(PluginNS::ReplyUtils::ListReferences(*mail), "~1@x;0@unknown;!2@x");
 }
 
 // An earlier mail of a stranger may have put any words in the place of their names.

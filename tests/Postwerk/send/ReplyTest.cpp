@@ -98,7 +98,7 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
 
     const std::string bytes = WaitForMail("bob@example.org");
     const auto reply = ReadWithPython(bytes);
-    EXPECT_EQ(reply["headers"]["References"], "<m1@x> <m3@x> <m2@x>");
+    EXPECT_EQ(reply["headers"]["References"], "<m3@x> <m1@x> <m2@x>");
     const std::string html = boost::algorithm::unhex(reply["parts"][0]["hex"].string_value());
     EXPECT_THAT(html, AllOf(HasSubstr("Because."), HasSubstr("<p>Why?</p>"), HasSubstr("&lt;i&gt;Bob")));
     EXPECT_THAT(html, Not(AnyOf(HasSubstr("attack"), HasSubstr("placeholder"))));
@@ -115,7 +115,7 @@ TEST_F(ReplyTest, AQuickReplyQuotesWhatThePageMakesOfTheMail) {
                          {"body", "Because."},
                          {"quote", quote}}));
         const auto reply = ReadWithPython(WaitForMail(to));
-        EXPECT_EQ(reply["headers"]["References"], "<m1@x> <m3@x> <m2@x>");
+        EXPECT_EQ(reply["headers"]["References"], "<m3@x> <m1@x> <m2@x>");
         return boost::algorithm::unhex(reply["parts"][0]["hex"].string_value());
     };
     EXPECT_THAT(answerWith("<p>So?</p>", "bob@example.org"),

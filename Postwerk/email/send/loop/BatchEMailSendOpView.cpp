@@ -77,8 +77,8 @@ private:
                 continue;
             const auto copy = copies.emplace_back(__MakeCopy(recipient));
             copy->SetGuid(m_draft->GetEMailId() + "." + std::to_string(position));
-            if (position == 0)
-                references += ";" + copy->GetEMailId();
+            if (position == 0) // the answered mail stays last
+                references.insert(references.rfind(';') + 1, copy->GetEMailId() + ";");
             copy->SetRefList(references);
         }
         __PutRefusedLast(copies);

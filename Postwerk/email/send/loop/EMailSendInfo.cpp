@@ -10,11 +10,8 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
-#include "Postwerk/email/model/mail/EMailInfo.h"
-#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/protocol/EMailMimeMapping.h"
-#include "Postwerk/email/send/reply/ReplyUtils.h"
 #include "Postwerk/helper/MimeUtils.h"
 #include "Postwerk/jsplugin/JSPluginManager.h"
 #include "platform/mailwire/Sender.h"
@@ -214,9 +211,6 @@ draft_ptr CopyForSending(const draft_ptr& draft) {
     copy->SetTo(ExpandLabels(context, *draft->GetTo()));
     copy->SetCc(ExpandLabels(context, *draft->GetCc()));
     copy->SetBcc(ExpandLabels(context, *draft->GetBcc()));
-    const auto mails = context.AppRes() ? context.AppRes()->EMailInfoManager() : nullptr;
-    if (const auto answered = mails ? mails->GetEMail(draft->GetAnsweredId()) : nullptr)
-        copy->SetRefList(ReplyUtils::PutAnsweredLast(draft->GetRefList(), *answered));
     return copy;
 }
 

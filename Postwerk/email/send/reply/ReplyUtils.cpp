@@ -60,26 +60,22 @@ static std::string GetAnsweredReference(CEMailInfo& answered) {
 
 std::string ListReferences(CEMailInfo& answered) {
     const auto header = answered.GetHeader();
-    std::set<std::string> ids;
-    boost::split(ids, header->GetRefList(), boost::is_any_of(";"));
-    std::erase_if(ids, [&](const std::string& id) { return LeadsElsewhere(id, answered); });
-    ids.insert(GetAnsweredReference(answered));
-    ids.erase("");
+    const std::string answeredId = GetAnsweredReference(answered);
     // An earlier mail's mark says nothing of this one, and a stranger's would part those who shall read the
     // answer together. Nobody in Cc may be left out because of a false one.
     const bool canBeMarked = answered.IsFromPerson() && header->GetCcList().empty();
-    std::erase_if(ids, [&](const std::string& id) {
+    const auto isFalseMark = [&](const std::string& id) {
         return id.starts_with(kIndividualMark) &&
                (!canBeMarked || id != kIndividualMark + header->GetMessageId());
-    });
-    return boost::join(ids, ";");
-}
-
-std::string PutAnsweredLast(const std::string& references, CEMailInfo& answered) {
-    const std::string answeredId = answered.GetHeader() ? GetAnsweredReference(answered) : "";
+    };
     std::vector<std::string> ids;
-    boost::split(ids, references, boost::is_any_of(";"));
-    std::ranges::stable_partition(ids, [&](const std::string& id) { return id != answeredId; });
+    boost::split(ids, header->GetRefList(), boost::is_any_of(";"));
+    std::set<std::string> listed{"", answeredId};
+    std::erase_if(ids, [&](const std::string& id) {
+        return !listed.insert(id).second || isFalseMark(id) || LeadsElsewhere(id, answered);
+    });
+    if (!answeredId.empty())
+        ids.push_back(answeredId);
     return boost::join(ids, ";");
 }
 

@@ -25,10 +25,9 @@ inline constexpr const char* kBegunByLink = "zorvanlink";
 
 std::string GetSender(CEMailContext& context);    // Name<address>, or the address alone
 std::string GetSignature(CEMailContext& context); // empty when the account uses none
-// The answered mail's references and its own id, sorted, between ";".
+// The answered mail's references and its own id, between ";". It stands last, as programs expect it that show
+// an answer below what it answers.
 std::string ListReferences(CEMailInfo& answered);
-// As programs expect it that show an answer below what it answers.
-std::string PutAnsweredLast(const std::string& references, CEMailInfo& answered);
 // The same references with a mark, for the one copy that stands for a mail of which each recipient has got
 // their own. Only they tell that in the server's Sent folder, and so on every device.
 std::string MarkAsIndividual(const std::string& references, const std::string& draftId);

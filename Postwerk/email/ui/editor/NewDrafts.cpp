@@ -143,7 +143,6 @@ draft_ptr Answer(const context_ptr& context, const mail_ptr& mail, draftAction_t
         to->Add(addressee);
     if (const auto header = mail ? mail->GetHeader() : nullptr) {
         draft->SetRefList(ReplyUtils::ListReferences(*mail));
-        draft->SetAnsweredId(mail->GetRecordId());
         draft->SetSubject(WithPrefix(action == draft_action_forward ? "fw:" : "re:",
                                      SubjectInSight(Utf8(header->GetSubject()))));
         if (action != draft_action_forward)

@@ -5,6 +5,7 @@
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/config/EMailSettingManager.h"
+#include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -76,6 +77,26 @@ protected:
         const auto draft = Write({"carl@example.org"}, "Fwd: Question");
         draft->SetAttachmentList(CarriedFiles(mail, draft->GetEMailId()));
         return draft;
+    }
+    // It waits for its file and the server.
+    void ForwardFromTheTrain() {
+        const auto draft = Forward(*Receive("bob@example.org"));
+        imap.Stop();
+        ASSERT_TRUE(WaitFor([&] { return account->GetContext()->NetworkSolution()->IsServerAway(); }));
+        Start(draft);
+        Finish(draft);
+    }
+    void MoveByPhone() {
+        imap.Start();
+        imap.Admin({"mailbox", "create", "-u", me, "Filed"});
+        imap.Admin({"move", "-u", me, "Filed", "mailbox", "INBOX", "all"}); // before the program is back
+    }
+    void ExpectForwardedFile(CEMailContext& context) {
+        ASSERT_TRUE(WaitFor([&] {
+            context.AppRes()->EMailSendLoop()->SendWaiting();
+            return Count("carl@example.org") > 0;
+        }));
+        EXPECT_EQ(ReadWithPython(WaitForMail("carl@example.org"))["parts"][2]["hex"], ToHex("the plan"));
     }
 
 private:
@@ -367,11 +388,7 @@ TEST_F(ReplyTest, AForwardWaitsForItsFile) {
 }
 
 TEST_F(ReplyTest, AForwardFromTheTrainGoesByItselfWithItsFile) {
-    const auto draft = Forward(*Receive("bob@example.org"));
-    imap.Stop();
-    ASSERT_TRUE(WaitFor([&] { return account->GetContext()->NetworkSolution()->IsServerAway(); }));
-    Start(draft);
-    Finish(draft);
+    ForwardFromTheTrain();
     ASSERT_EQ(errors.size(), 1u);
     EXPECT_THAT(errors[0], HasSubstr(L"Plan 2026"));
     imap.Start();
@@ -381,20 +398,23 @@ TEST_F(ReplyTest, AForwardFromTheTrainGoesByItselfWithItsFile) {
 
 // It is another mail here then.
 TEST_F(ReplyTest, AForwardGoesWithItsFileAlsoWhenThePhoneHasMovedTheMail) {
-    imap.Admin({"mailbox", "create", "-u", me, "Filed"});
-    const auto draft = Forward(*Receive("bob@example.org"));
-    imap.Stop();
-    ASSERT_TRUE(WaitFor([&] { return account->GetContext()->NetworkSolution()->IsServerAway(); }));
-    Start(draft);
-    Finish(draft);
-    imap.Start();
-    imap.Admin({"move", "-u", me, "Filed", "mailbox", "INBOX", "all"}); // before the program is back
-    ASSERT_TRUE(WaitFor([&] {
-        Services().EMailSendLoop()->SendWaiting();
-        return Count("carl@example.org") > 0;
-    }));
-    const auto file = ReadWithPython(WaitForMail("carl@example.org"))["parts"][2];
-    EXPECT_EQ(file["hex"], ToHex("the plan"));
+    ForwardFromTheTrain();
+    MoveByPhone();
+    ExpectForwardedFile(*account->GetContext());
+}
+
+// The folders are compared one after the other, so for a while it seems to be gone.
+TEST_F(ReplyTest, AForwardGoesWithItsFileAlsoWhenThePhoneHasMovedTheMailBeforeTheNextStart) {
+    ForwardFromTheTrain();
+    ASSERT_TRUE(Services().EMailDraftManager()->AwaitWrites());
+    ASSERT_TRUE(LoopNS::CDbLoop::GetInstance()->RunOut(std::chrono::minutes(1)));
+    (*account)->Stop();
+    MoveByPhone();
+    CEMailFolderSyncManager::SetLookInterval(500);
+    const auto again = G::ContextManager()->CreateOne((*account)->GetFolder());
+    ExpectForwardedFile(*again);
+    CEMailFolderSyncManager::SetLookInterval(15'000);
+    again->Stop();
 }
 
 TEST_F(ReplyTest, TheOwnMailIsAnsweredToAll) {

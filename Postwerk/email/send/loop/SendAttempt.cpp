@@ -32,6 +32,7 @@ namespace Varnu::PluginNS {
 namespace {
 
 constexpr int kDownloadPatience = 20'000; // milliseconds, for each file; the next mails wait as well
+constexpr int kFolderPatience = 600;      // seconds, for a mail that another program may have moved
 
 constexpr char kFullDisk[] = "The disk may be full, so the mail was held back.";
 
@@ -135,21 +136,21 @@ private:
         if (!missing)
             return __Send(message);
         const std::wstring name = CCodecConvertHelper::Utf8ToUnicode(missing->name);
+        const mail_result_t notYet = NotYet(TextWith("The file %1% has not been downloaded yet.", name));
         if (const auto original = __FindOriginal(missing->part))
             __Remember(*original);
         else if (__FollowOriginal(*missing))
             return Assemble();
+        else if (__MayOriginalCome(*missing))
+            return __Finish(notYet);
         else
             return __Finish(Failure(TextWith("The mail was not sent: the file %1% can't be read.", name)));
         if (m_isStale)
             return Assemble();
         const auto network = m_draft->GetContext()->NetworkSolution();
         const bool isOffline = network && network->GetLine().IsDown();
-        m_giveUp.Reset(UILoop::DelayPost(
-            [self = shared_from_this(), name] {
-                self->__Finish(NotYet(TextWith("The file %1% has not been downloaded yet.", name)));
-            },
-            isOffline ? 0 : kDownloadPatience));
+        m_giveUp.Reset(UILoop::DelayPost([self = shared_from_this(), notYet] { self->__Finish(notYet); },
+                                         isOffline ? 0 : kDownloadPatience));
     }
 
     // Any thread.
@@ -205,6 +206,15 @@ private:
         follow(*m_draft);
         services->EMailDraftManager()->Change(m_draft->GetEMailId(), follow);
         return true;
+    }
+
+    // The folders are compared one after the other, so it may be missed before it is found elsewhere.
+    bool __MayOriginalCome(const CEMailSendInfo::missing_t& missing) const {
+        const auto network = m_draft->GetContext()->NetworkSolution();
+        const account_line_t line = network ? network->GetLine() : account_line_t();
+        const bool isKnown = !missing.part.empty() && !m_journal->Get(m_draft->GetEMailId()).original.empty();
+        return isKnown &&
+               (line.state != account_line_t::SignedIn || std::time(nullptr) < line.since + kFolderPatience);
     }
 
     void __Send(const boost::shared_ptr<CEMailSendInfo>& message) {

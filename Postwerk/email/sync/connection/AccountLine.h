@@ -5,7 +5,7 @@
 
 namespace Varnu {
 
-// Whether an account is signed in to its mail server, and if not, why and since when.
+// Whether an account is signed in to its mail server, since when, and if not, why.
 struct account_line_t {
     enum state_t {
         Unknown, // it has not been tried yet

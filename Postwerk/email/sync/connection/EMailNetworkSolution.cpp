@@ -41,7 +41,7 @@ void CEMailNetworkSolution::SetLine(account_line_t::state_t state, const std::ws
         m_line.reason = reason;
         if (std::exchange(m_line.state, state) == state)
             return;
-        if (wasDown != m_line.IsDown())
+        if (wasDown != m_line.IsDown() || state == account_line_t::SignedIn)
             m_line.since = std::time(nullptr);
     }
     if (const auto hub = GetContext()->UINotifyManager())

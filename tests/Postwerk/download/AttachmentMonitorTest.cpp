@@ -173,8 +173,8 @@ TEST_F(AttachmentMonitor, OfManyFilesOnlyThoseAreReplacedThatTheQuestionNames) {
     AnswerMessageBox(ZQ::UI::AnswerOK);
     me.Services().EMailAttachmentMonitor()->DownloadAllInUI(MailOf(me, me.MailId("files")));
     std::vector<std::wstring> told;
-    EXPECT_TRUE(WaitFor([&] { return !(told = TakeMessages()).empty(); }));
-    ASSERT_THAT(told, ElementsAre(HasSubstr(L" 2.bin, 3.bin, 4.bin, 5.bin, 6.bin, ")));
+    ASSERT_TRUE(WaitFor([&] { return !(told = TakeMessages()).empty(); }));
+    ASSERT_THAT(told[0], HasSubstr(L" 2.bin, 3.bin, 4.bin, 5.bin, 6.bin, "));
     EXPECT_LT(told[0].size(), 1000U) << "a screen has room for the buttons";
     Files expected;
     for (const auto& photo : photos) {

@@ -1,6 +1,7 @@
 #include "tests/Postwerk/setting/LocalWeb.h"
 
 #include "platform/webwire/Transfer.h"
+#include "tests/mailwire/servers/Loopback.h"
 
 #include <atomic>
 #include <cctype>
@@ -10,9 +11,28 @@
 
 namespace {
 std::atomic<int> s_port = 0;
-}
 
-LocalWeb::LocalWeb(int port) {
+constexpr char kServer[] = R"(
+import functools, http.server, ssl, sys
+port, folder = sys.argv[1:]
+handler = functools.partial(http.server.SimpleHTTPRequestHandler, directory=folder)
+server = http.server.ThreadingHTTPServer(("127.0.0.1", int(port)), handler)
+context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+context.load_cert_chain("site.pem", "site.key")
+server.socket = context.wrap_socket(server.socket, server_side=True, do_handshake_on_connect=False)
+server.serve_forever()
+)";
+} // namespace
+
+LocalWeb::LocalWeb(const std::string& host, const std::string& folder) {
+    const int port = FreePort();
+    RunCommand({"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1",
+                "-nodes", "-days", "30", "-keyout", "site.key", "-out", "site.pem", "-subj", "/CN=" + host,
+                "-addext", "subjectAltName=DNS:" + host});
+    m_server = std::make_unique<Process>(
+        std::vector<std::string>{"/usr/bin/python3", "-c", kServer, std::to_string(port), folder});
+    WaitForPort(port, "");
+    Webwire::Trust("site.pem");
     s_port = port;
     Webwire::AllowLoopback(true);
 }

@@ -10,7 +10,6 @@
 #include "tests/Postwerk/setting/LocalWeb.h"
 #include "tests/Postwerk/setting/Windows.h"
 #include "tests/Postwerk/support/StoreAccount.h"
-#include "tests/mailwire/servers/Command.h"
 #include "tests/mailwire/servers/Loopback.h"
 #include "tests/viewkit/Helpers.h"
 
@@ -268,11 +267,7 @@ TEST_F(UserForm, TheIconThatASitesPageNamesBecomesItsSendersAvatar) {
         0, 0, 1,  0, 1, 0, 60, 20, 0, 0, 1, 0, 32, 0, char(png.size()), char(png.size() >> 8),
         0, 0, 22, 0, 0, 0};
     MakeFile("site/art/red.ico", entry + png);
-    const int port = FreePort();
-    const Process server(
-        {"/usr/bin/python3", "-m", "http.server", "-b", "127.0.0.1", "-d", "site", std::to_string(port)});
-    WaitForPort(port, "");
-    const LocalWeb web(port);
+    const LocalWeb web("debian.org", "site");
 
     const TestWindow window(R"(<window><image name="avatar" width="36" height="36" round="yes"/></window>)");
     const auto view = IEMailAvatarViewAction::CreateNew();

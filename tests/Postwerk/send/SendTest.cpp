@@ -55,6 +55,18 @@ protected:
         draft->SetDraftType(draft_type_individually);
         Services().EMailSendLoop()->SendEMail(draft);
     }
+    // Refuses each recipient whose address begins so.
+    void SignInRefusing(const std::string& start, const std::string& answer) {
+        const auto isRefused = std::make_shared<std::atomic<bool>>(false);
+        SignInThrough(
+            [isRefused, answer](std::string& reply) {
+                if (isRefused->exchange(false))
+                    reply = answer + "\r\n";
+            },
+            [isRefused, start](std::string& command) {
+                *isRefused = command.starts_with("RCPT TO:<" + start);
+            });
+    }
     // With all that was to be written. Gives the account's folder, for the next start.
     std::string EndProgram() {
         EXPECT_TRUE(Services().EMailDraftManager()->AwaitWrites());
@@ -210,19 +222,7 @@ TEST_F(SendTest, SendingIndividuallyGoesOnWhereItWasCutOff) {
 }
 
 TEST_F(SendTest, AFullMailboxKeepsNoOtherIndividualCopyWaiting) {
-    std::atomic<bool> isFull = false;
-    const Proxy line(
-        smtp.GetPort(),
-        [&](std::string& reply) {
-            boost::replace_first(reply, "250-STARTTLS\r\n", "");
-            if (isFull.exchange(false))
-                reply = "452 4.2.2 Mailbox full\r\n";
-        },
-        [&](std::string& command) { isFull = command.starts_with("RCPT TO:<full@"); });
-    auto servers = RecordFor(imap, &smtp);
-    servers.smtpAddress = "127.0.0.1:" + std::to_string(line.GetPort());
-    servers.smtpFeature = "";
-    SignIn(servers);
+    SignInRefusing("full@", "452 4.2.2 Mailbox full");
     const auto draft = Write({"full@example.org", "bob@example.org", "carl@example.org"}, "Hello");
     SendIndividually(draft);
     Finish(draft);
@@ -230,7 +230,42 @@ TEST_F(SendTest, AFullMailboxKeepsNoOtherIndividualCopyWaiting) {
     Finish(draft);
     WaitForMail("bob@example.org");
     WaitForMail("carl@example.org");
-    account.reset();
+}
+
+TEST_F(SendTest, ARefusedAddressKeepsNoIndividualMailFromTheOthers) {
+    SignInRefusing("gone", "550 5.1.1 User unknown");
+    const auto draft = Write(
+        {"bob@example.org", "gone1@example.org", "carl@example.org", "gone2@example.org", "dora@example.org"},
+        "Hello");
+    SendIndividually(draft);
+    const auto unsent = Finish(draft);
+    EXPECT_EQ(unsent->GetState(), send_state_failed);
+    EXPECT_THAT(errors,
+                ElementsAre(AllOf(HasSubstr(L"gone1@example.org: "), HasSubstr(L"gone2@example.org: "),
+                                  HasSubstr(LangUtils::GetMText("All others have got it.")))));
+    // The person gives one up and corrects the other.
+    unsent->SetTo(CDraftAddressMetaInfoList::CreateByAddrList(
+        {"bob@example.org", "carl@example.org", "emil@example.org", "dora@example.org"}));
+    SendIndividually(unsent);
+    EXPECT_EQ(Finish(draft)->GetState(), send_state_sent);
+    for (const char* person :
+         {"bob@example.org", "carl@example.org", "dora@example.org", "emil@example.org"}) {
+        WaitForMail(person);
+        EXPECT_EQ(Count(person), 1) << person;
+    }
+}
+
+TEST_F(SendTest, AServerThatWantsNoneOfTheIndividualCopiesIsSoonLeftInPeace) {
+    SignInRefusing("", "554 5.7.1 Relay access denied");
+    std::vector<std::string> people;
+    for (int i = 1; i <= 25; ++i)
+        people.push_back(std::to_string(i) + "@example.org");
+    const auto draft = Write(people, "Hello");
+    SendIndividually(draft);
+    Finish(draft);
+    EXPECT_THAT(errors,
+                ElementsAre(AllOf(HasSubstr(L"\n3@example.org: "), Not(HasSubstr(L"4@example.org")),
+                                  HasSubstr(TextWith("Others who have not got it yet: %1%", L"22")))));
 }
 
 // What it is made of names nobody, in the words of the language in which it was sent.

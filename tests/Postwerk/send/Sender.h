@@ -41,11 +41,14 @@ protected:
         ASSERT_TRUE(ZQ::Testing::WaitFor([&] { return SentFolderId() != 0; }));
     }
     // The server's replies pass through `change`, without TLS.
-    void SignInThrough(const Proxy::Change& change) {
-        m_proxy.emplace(smtp.GetPort(), [change](std::string& reply) {
-            boost::replace_first(reply, "250-STARTTLS\r\n", "");
-            change(reply);
-        });
+    void SignInThrough(const Proxy::Change& change, const Proxy::Change& changeCommand = nullptr) {
+        m_proxy.emplace(
+            smtp.GetPort(),
+            [change](std::string& reply) {
+                boost::replace_first(reply, "250-STARTTLS\r\n", "");
+                change(reply);
+            },
+            changeCommand);
         auto servers = RecordFor(imap, &smtp);
         servers.smtpAddress = "127.0.0.1:" + std::to_string(m_proxy->GetPort());
         servers.smtpFeature = "";

@@ -17,6 +17,7 @@
 #include "Postwerk/notify/TipMessagePanel.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
+#include <boost/algorithm/string/join.hpp>
 
 #include <deque>
 
@@ -33,9 +34,17 @@ std::wstring RecipientOf(CEMailDraftItemInfo& copy) {
     return to.empty() ? L"" : CCodecConvertHelper::Utf8ToUnicode(to.front()->GetEMail());
 }
 
-// Sends the individual copies of a draft one after the other, until one fails. Each served recipient is noted
-// in the draft, so that sending it again goes on where this run has ended. The Sent folder gets one copy for
-// all.
+constexpr int kMostRefused = 3; // in a row: such a server wants none of them
+
+// The mail layer sees to it that the refusal of a recipient names the address.
+bool IsAboutRecipient(IEMailErrorInfoWrapper& error, CEMailDraftItemInfo& copy) {
+    return error.GetResponseCode() != 0 &&
+           error.GetSmtpError().find(copy.GetTo()->GetList().front()->GetEMail()) != std::string::npos;
+}
+
+// Sends the individual copies of a draft one after the other. One whose recipient is refused for good is left
+// out; any other failure ends the run. Each served recipient is noted in the draft, so that sending it again
+// reaches only those who lack it. The Sent folder gets one copy for all.
 class CBatchEMailSendOp : public IEMailSendingOpInfo,
                           public boost::enable_shared_from_this<CBatchEMailSendOp>,
                           public CBaseContextObject {
@@ -74,8 +83,10 @@ private:
     enum state_t : int { state_failed = -1, state_started, state_fine };
 
     void __SendNext() {
-        if (m_copies.empty() || !m_keepSending || !GetContext()->AppRes())
+        if (m_copies.empty() || !m_keepSending || !GetContext()->AppRes()) {
+            GuardedCall([this] { __ReportFailures(); });
             return CallCopy(std::exchange(m_done, {}));
+        }
         const auto copy = CopyForSending(m_copies.front());
         m_copies.pop_front();
         copy->SetGuid(m_key);
@@ -108,7 +119,7 @@ private:
 
     void __NoteServed(CEMailDraftItemInfo& copy) {
         const auto services = GetContext()->AppRes();
-        const bool isLast = m_copies.empty();
+        const bool isLast = m_copies.empty() && m_failures.empty();
         services->EMailDraftManager()->Change(
             m_key, [&](CEMailDraftItemInfo& source) { source.AddSent(RecipientOf(copy)); });
         if (isLast)
@@ -116,19 +127,34 @@ private:
     }
 
     void __OnSendSuccess(CEMailDraftItemInfo& copy) {
+        m_refusedInARow = 0;
         __NoteServed(copy);
         __Report(copy, state_fine, TextWith("EMail Sending success:%1%", copy.GetSubject()));
     }
 
     void __OnSendFailed(CEMailDraftItemInfo& copy, IEMailErrorInfoWrapper& error) {
-        m_keepSending = false;
         const auto& journal = GetContext()->AppRes()->EMailSendLoop()->GetJournal();
         const auto stage = journal->Get(m_key, AddressOf(copy)).stage;
         AskForPasswordIfRefused(GetContext(), error);
-        std::wstring reason = DescribeFailure(error);
+        const std::wstring reason = DescribeFailure(error);
         __TellState(RecipientOf(copy), state_failed, reason);
-        reason = RecipientOf(copy) + L": " + reason;
-        ReportUnsent(copy, WhatNext(error, stage == send_record_t::handed_over, journal->Get(m_key)), reason);
+        m_failures.push_back(RecipientOf(copy) + L": " + reason);
+        m_next = WhatNext(error, stage == send_record_t::handed_over, journal->Get(m_key));
+        m_keepSending = m_keepSending && m_next == unsent_t::failed && IsAboutRecipient(error, copy) &&
+                        ++m_refusedInARow < kMostRefused;
+    }
+
+    void __ReportFailures() {
+        const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
+        const auto source = drafts && !m_failures.empty() ? drafts->GetExists(m_key) : nullptr;
+        if (!source) // it was deleted meanwhile
+            return;
+        if (!m_copies.empty())
+            m_failures.push_back(
+                TextWith("Others who have not got it yet: %1%", std::to_wstring(m_copies.size())));
+        else if (!source->GetSent().empty())
+            m_failures.push_back(LangUtils::GetMText("All others have got it."));
+        ReportUnsent(*source, m_next, boost::join(m_failures, L"\n"));
     }
 
     void __GiveUp() {
@@ -149,6 +175,9 @@ private:
 
     std::deque<draft_ptr> m_copies; // not started yet
     const std::string m_key;
+    std::vector<std::wstring> m_failures; // for the person
+    unsent_t m_next = unsent_t::failed;   // after the last of them
+    int m_refusedInARow = 0;
     bool m_keepSending = true;
     bool m_asksServer = false; // for each recipient, whether its Sent folder holds the copy
     UI::CTypedNotifyWrapper m_abort;

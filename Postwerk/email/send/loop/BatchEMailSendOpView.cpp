@@ -85,7 +85,7 @@ private:
         return copies;
     }
 
-    // The first refusal ends each run, so a full mailbox would keep the others waiting.
+    // A server's "not now" ends each run, so a full mailbox would keep the others waiting.
     void __PutRefusedLast(std::vector<draft_ptr>& copies) {
         const auto refused = GetContext()->AppRes()->EMailSendLoop()->GetJournal()->Find(
             m_draft->GetEMailId(), send_record_t::not_sent);

@@ -291,6 +291,18 @@ TEST_F(SendTest, ADeletedIndividualMailIsInTheSentFolderForThoseWhoHaveIt) {
     EXPECT_EQ(Services().EMailDraftManager()->GetDraftCount(), 0);
 }
 
+TEST_F(SendTest, TheSentFolderNamesAlsoWhoWasTakenOutAfterGettingAnIndividualCopy) {
+    SignIn();
+    const auto draft = Write({"bob@example.org", "nobody@[wrong"}, "Hello");
+    SendIndividually(draft);
+    const auto failed = Finish(draft);
+    failed->SetTo(CDraftAddressMetaInfoList::CreateByAddress("carl@example.org"));
+    SendIndividually(failed);
+    boost::shared_ptr<CEMailInfo> filed;
+    ASSERT_TRUE(WaitFor([&] { return (filed = Services().EMailInfoManager()->GetEMail(1)) != nullptr; }));
+    EXPECT_THAT(filed->GetAddressList(), ElementsAre(me, "carl@example.org", "bob@example.org"));
+}
+
 TEST_F(SendTest, WhatTheServerCannotTakeNowGoesLater) {
     const TipBar bar;
     SignIn();

@@ -266,12 +266,13 @@ bool CEMailSendLoop::__FileServed(const draft_ptr& draft) {
     const std::string id = draft->GetEMailId();
     if (draft->GetDraftType() != draft_type_individually || IsSending(id))
         return false;
-    const auto served = IBatchEMailSendOpViewAction::ListServed(draft);
+    auto served = IBatchEMailSendOpViewAction::ListServed(draft);
+    served.erase("");
+    if (served.empty())
+        return false;
     const auto to = CopyForSending(draft)->GetTo();
     std::erase_if(to->GetList(),
                   [&](const auto& entry) { return !served.contains(AsciiText::Lower(entry->GetEMail())); });
-    if (to->GetList().empty())
-        return false;
     const auto services = GetContext()->AppRes();
     services->EMailDraftManager()->Change(id, [&](CEMailDraftItemInfo& stored) { stored.SetTo(to); });
     services->EMailSentCheckQueue()->FileIndividual(id);

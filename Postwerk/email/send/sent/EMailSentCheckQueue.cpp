@@ -1,5 +1,6 @@
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/loop/AppLoop.h"
@@ -140,6 +141,16 @@ bool IsInServersSentFolder(CApplicationResource& services, const std::string& dr
            services.EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(folderId, draftId) != nullptr;
 }
 
+// The person may have taken them out before the rest was sent.
+void NameAllServed(CEMailDraftItemInfo& sent, std::set<std::string> served) {
+    const auto to = sent.GetTo();
+    for (const auto& entry : to->GetList())
+        served.erase(AsciiText::Lower(entry->GetEMail()));
+    for (const std::string& address : served)
+        to->AddAddress(address, address);
+    sent.SetTo(to);
+}
+
 class CCheckSentSyncAction : public Queue::ITimeoutCheckAction {
 public:
     CCheckSentSyncAction(int contextId, const account_task_t& check)
@@ -189,7 +200,9 @@ void CEMailSentCheckQueue::FileIndividual(const std::string& draftId) {
 void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy, bool mayBeUploaded) {
     if (!sent)
         return;
+    const auto update = sent->Clone(); // whose recipients stay in a meeting
     if (sent->GetDraftType() == draft_type_individually) {
+        NameAllServed(*sent, IBatchEMailSendOpViewAction::ListServed(sent));
         const auto nameAll = [](const std::string& text) {
             return boost::replace_all_copy(text, IBatchEMailSendOpViewAction::GetTplTagList(),
                                            IBatchEMailSendOpViewAction::GetTextForAll());
@@ -202,7 +215,7 @@ void CEMailSentCheckQueue::__FileAgain(const draft_ptr& sent, bool lacksCopy, bo
     }
     const auto push = ForAccount(GetContext()->GetContextId(), [=](auto& account) {
         if (lacksCopy) {
-            GuardedCall([&] { MeetingMail::TellWhoIsLeftOut(sent); });
+            GuardedCall([&] { MeetingMail::TellWhoIsLeftOut(update); });
             CEmailDraftHandler::CreateByDraftInfo(account.GetContext(), sent);
         }
         account.EMailSentCheckQueue()->Push(sent, mayBeUploaded);

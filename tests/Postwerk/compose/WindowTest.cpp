@@ -3,6 +3,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/protocol/EMailCloudFormat.h"
+#include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
@@ -897,6 +898,20 @@ TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) 
         EXPECT_EQ(window["editor_note"]->GetVisible(), individually);
         EXPECT_EQ(draft->GetPlainText().starts_with("%To.Name%"), individually);
     }
+}
+
+TEST_F(WindowTest, TheNoteOfAnIndividualMailCountsThoseWhoStandInTheWindow) {
+    Compose window(context);
+    window.PickMore("tb_editor_individually_send");
+    const auto counts = [&](const wchar_t* people) {
+        const std::wstring note =
+            TextWith("Send individually mode is started!there are %1% rest for sending", people);
+        return WaitFor([&] { return window["editor_note"]->GetText() == note; });
+    };
+    window.TypeInto("to", L"ben@example.org;dora@example.org;");
+    EXPECT_TRUE(counts(L"2"));
+    PressKey(ZQ::Types::KeyBackspace);
+    EXPECT_TRUE(counts(L"1"));
 }
 
 TEST_F(WindowTest, KeysPickWhatLiesBehindMore) {

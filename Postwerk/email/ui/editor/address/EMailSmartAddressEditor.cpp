@@ -162,8 +162,10 @@ void CEMailSmartAddressEditor::AddItem(const recipient_ptr& recipient) {
             AddItem(RecipientText::BeforeAtSign(address), address);
         return;
     }
-    if (auto token = recipient && !__Find(*recipient) ? token_t::CreateNew(*this, *recipient) : nullptr)
+    if (auto token = recipient && !__Find(*recipient) ? token_t::CreateNew(*this, *recipient) : nullptr) {
         m_list.AddChild(m_tokens.emplace_back(std::move(token))->GetControl());
+        CallCopy(m_onChanged);
+    }
 }
 
 void CEMailSmartAddressEditor::RemoveItem(const Recipient& recipient) {
@@ -215,6 +217,7 @@ void CEMailSmartAddressEditor::__RemoveIf(const std::function<bool(const token_t
             token->RemoveFromParent();
         return goes;
     });
+    CallCopy(m_onChanged);
 }
 
 std::vector<int> CEMailSmartAddressEditor::__Selected() const {

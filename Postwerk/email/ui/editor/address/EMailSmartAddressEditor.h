@@ -21,6 +21,8 @@ public:
     void SetFocus() { m_input.SetFocus(); }
     // Gets the Tab key.
     void SetEditViewKeyDownCB(const UI::CEditView::KeyCallback& callback) { m_onTab = callback; }
+    // After each token that comes or goes.
+    void SetOnChanged(const std::function<void()>& callback) { m_onChanged = callback; }
 
     // Adds a stored list. Its labels get the members that they have now; one that is deleted stays as those
     // that it had.
@@ -68,6 +70,7 @@ private:
     UI::CControlPanel m_list;
     UI::CXmlForm* m_form = nullptr;
     UI::CEditView::KeyCallback m_onTab;
+    std::function<void()> m_onChanged;
     std::vector<std::unique_ptr<token_t>> m_tokens;
     bool m_isClicked = false;     // the selected token
     std::size_t m_queryStart = 0; // of what the suggestions are for

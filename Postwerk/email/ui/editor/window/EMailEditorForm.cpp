@@ -81,6 +81,13 @@ void CEMailEditorForm::BuildUI() {
     m_sender.Attach(FindControl("btn_email_account"), GetContext(), this);
     m_recipients.SetContext(GetContext());
     m_recipients.Attach(*this, m_subject);
+    m_recipients.SetOnToChanged([this] {
+        const auto renew = [this] {
+            if (m_sendIndividually)
+                __ShowSendIndividuallyNote();
+        };
+        m_noteDue.Reset(UILoop::DelayPost(renew, 0)); // once for all that come together
+    });
     m_subject.Attach(FindControl("subject"));
     m_subject.SetOnTextChanged([this] { __SubjectTxtChanged(); });
     m_subject.SetOnKeyDownCallback([this](int key, bool* handled) {
@@ -274,8 +281,10 @@ void CEMailEditorForm::__OnBtnSendIndividuallyClicked() {
 }
 
 void CEMailEditorForm::__ShowSendIndividuallyNote() {
+    const auto shown = m_draft->Clone();
+    m_recipients.Store(*shown);
     m_editor.ShowEditorNote(
-        CCodecConvertHelper::UnicodeToUtf8(CEmailEditorFormUtils::GetSendIndividuallyNote(m_draft)).c_str());
+        CCodecConvertHelper::UnicodeToUtf8(CEmailEditorFormUtils::GetSendIndividuallyNote(shown)).c_str());
 }
 
 void* CEMailEditorForm::QueryInterface(const std::string& name) {
@@ -354,6 +363,7 @@ void CEMailEditorForm::_OnContextChanged() {
 
 void CEMailEditorForm::OnClosed() {
     m_closed = true;
+    m_noteDue.Reset();
     const auto services = GetContext()->AppRes();
     // A mail that goes by itself has been held back while it could be changed here.
     if (services && services->EMailSendLoop()->GetJournal()->Get(GetDraftId()).again)

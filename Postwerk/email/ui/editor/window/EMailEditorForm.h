@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/controls/TextView.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/calendar/ui/compose/EMailCalendarPanel.h"
 #include "Postwerk/calendar/ui/compose/EditAppointmentPanel.h"
@@ -133,6 +134,7 @@ private:
     boost::shared_ptr<IEditAppointmentPanelAction> m_appointment;
     boost::shared_ptr<CEMailCloudFilePanel> m_cloud;
     CDelayPostProxy m_autoSave;
+    UIPostScope m_noteDue;
     UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit, m_partArrived;
 };
 

@@ -42,6 +42,7 @@ std::wstring CEmailEditorFormUtils::GetSendIndividuallyNote(const draft_ptr& dra
     const auto recipients = CopyForSending(draft)->GetTo(); // with the members of groups
     for (const auto& recipient : recipients->GetList())
         waiting.insert(AsciiText::Lower(recipient->GetEMail()));
+    waiting.erase(""); // what is being typed
     for (const std::string& served : IBatchEMailSendOpViewAction::ListServed(draft))
         waiting.erase(served);
     if (waiting.empty())

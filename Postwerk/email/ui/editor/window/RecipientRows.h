@@ -18,6 +18,7 @@ public:
     void UseCc(bool inUse);
     void UseBcc(bool inUse);
     void FocusTo() { m_rows[To].editor.SetFocus(); }
+    void SetOnToChanged(const std::function<void()>& callback) { m_rows[To].editor.SetOnChanged(callback); }
 
     void Load(CEMailDraftItemInfo& draft);
     // Turns the typed texts into tokens, as far as they can be read.

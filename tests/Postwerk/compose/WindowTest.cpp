@@ -846,7 +846,9 @@ TEST_F(WindowTest, AFileThatCannotBeAttachedIsNamedAndKeepsTheOthersOut) {
     for (const fs::path bad : {"a folder", "missing.txt", sized("huge.bin", (2ull << 30) + 1)}) {
         AnswerMessageBox(AnswerOK);
         window.Attach({MakeFile("good.txt", "g"), bad});
-        EXPECT_THAT(TakeMessages(), ElementsAre(HasSubstr(bad.wstring())));
+        EXPECT_THAT(TakeMessages(), ElementsAre(AllOf(HasSubstr(bad.wstring()),
+                                                      HasSubstr(Varnu::LangUtils::GetMText(
+                                                          "The others were not attached either.")))));
         EXPECT_EQ(window["pager_host"]->GetVisible(), 0);
     }
     fs::remove("huge.bin");

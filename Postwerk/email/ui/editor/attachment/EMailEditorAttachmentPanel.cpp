@@ -94,7 +94,9 @@ CEMailEditorAttachmentPanel::checked_t CEMailEditorAttachmentPanel::Check(const 
     checked_t checked;
     for (const std::wstring& path : paths) {
         std::uintmax_t size = 0;
-        if (const std::wstring fault = FindFault(path, size); !fault.empty()) {
+        if (std::wstring fault = FindFault(path, size); !fault.empty()) {
+            if (paths.size() > 1)
+                fault += L"\n" + std::wstring(LangUtils::GetMText("The others were not attached either."));
             IMessageBoxAction::ShowMessage(fault);
             return {};
         }

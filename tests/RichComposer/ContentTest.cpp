@@ -810,6 +810,26 @@ TEST_F(ContentTest, WhatIsPastedIsCleaned) {
         EXPECT_THAT(body, HasSubstr(kept));
 }
 
+TEST_F(ContentTest, NoPageLearnsFromAnInvisiblePictureWhenAFriendReadsWhatWasCopied) {
+    const std::pair<const char*, bool> pictures[] = {
+        {"width=1 height=1", false},
+        {"width=1 height=1 style='max-width: 100%; height: auto'", false},
+        {"style='width: 0; height: 0'", false},
+        {"style='display: none'", false},
+        {"", true},
+        {"width=16 height=16", true},
+        {"width=600 height=1", true}, // a line
+        {"height=1 style='width: 100%'", true},
+        {"width=1 height=1 style='width: 100%; height: auto'", true}, // for its shape alone
+    };
+    for (const auto& [look, stays] : pictures) {
+        Load("<div><br></div>");
+        PasteHtml("<p>Two eggs.<img src='https://a.example/p' " + std::string(look) + "></p><p>Stir.</p>");
+        ASSERT_TRUE(Becomes(HasSubstr("Stir.")));
+        EXPECT_EQ(Body().find("https://a.example/p") != std::string::npos, stays) << look;
+    }
+}
+
 // What can't be cleaned must not reach the engine, which would take all of it.
 TEST_F(ContentTest, NoPageGetsPastTheCleaning) {
     const std::string frame = "<iframe src='https://a.example'></iframe><b>seen</b>";

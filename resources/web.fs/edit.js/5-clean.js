@@ -305,10 +305,17 @@ const Clean = {
            [...value.matchAll(/(?<![\w-])([\w-]*)\(/g)].every(([, name]) => this.functions.test(name));
   },
 
+  // Nobody sees it on its page, whose owner would learn from it when a friend reads the mail.
+  countsReaders({ style, attributes }, address) {
+    const dots = /^\s*[0-3](\.\d+)?(px|pt)?\s*$/;
+    const [width, height] = ['width', 'height'].map(side => style[side] || attributes[side]?.value || 'auto');
+    return /^http/i.test(address) && (style.display === 'none' || (dots.test(width) && (height === 'auto' || dots.test(height))));
+  },
+
   picture(source) {
     const written = source.getAttribute('src')?.trim() ?? '', address = this.lent.get(written) ?? written;
     const own = this.ownPictures.get(this.keyOf(source, address));
-    if (!own && !this.pictures.test(address) && !this.officePictures.test(address))
+    if (!own && ((!this.pictures.test(address) && !this.officePictures.test(address)) || this.countsReaders(source, address)))
       return null;
     const copy = this.element(source, 'img');
     copy.setAttribute('src', address);

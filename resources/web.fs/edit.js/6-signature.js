@@ -2,8 +2,25 @@
 const Signature = {
   known: null, // as it was put in; one that says something else holds words of the person's
   former: new Set(),
+  sent: null, // that of the person's mail which is edited as new, where it bears no mark
 
-  all: () => [...body.getElementsByClassName(SIGNATURE)].filter(element => !isQuoted(element)),
+  begin() {
+    this.sent = null;
+    this.sent = this.all().length ? null : this.findSent(body.dataset.signed ?? '');
+    this.known = this.all()[0]?.innerHTML ?? null;
+  },
+  // The mail has been cleaned since, and its pictures lie elsewhere.
+  findSent(html) {
+    const lookOf = element => `${element.querySelectorAll('img').length} ${element.textContent.replace(/\s+/g, ' ').trim()}`;
+    const look = lookOf(Object.assign(workshop.createElement('div'), { innerHTML: html }));
+    return look === '0 ' ? null : [...body.querySelectorAll('.zorvan-mail [style^="padding:0;margin:0"]')]
+      .find(element => !element.closest(`blockquote, .${STRANGERS_MAIL}`) && lookOf(element) === look);
+  },
+
+  all() {
+    const marked = [...body.getElementsByClassName(SIGNATURE)].filter(element => !isQuoted(element));
+    return this.sent?.isConnected ? [...marked, this.sent] : marked;
+  },
 
   replace(html) {
     const untouched = bodyHtml() === loadedHtml, own = this.own();

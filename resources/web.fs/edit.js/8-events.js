@@ -1,5 +1,5 @@
 function begin() {
-  Signature.known = Signature.all()[0]?.innerHTML ?? null;
+  Signature.begin();
   Fold.close();
   Caret.toStart();
   if ('begun' in body.dataset) // earlier, it goes on where it had come to

@@ -653,6 +653,31 @@ TEST_F(WindowTest, APictureOfAQuotedMailCanBeCopiedIntoAnotherMail) {
     EXPECT_TRUE(WaitFor([&] { return other.Holds("document.images[0]?.src.startsWith('file:')"); }));
 }
 
+TEST_F(WindowTest, ASentMailThatIsEditedAsNewBearsTheSignatureOfItsSenderAlone) {
+    const StoreAccount office("office@example.org");
+    for (const auto& [account, signature] :
+         {std::pair(context, R"(<b style="color: red;">Ann</b> &amp; Ben)"),
+          std::pair(office.Context(), "The office")}) {
+        CEMailSettingConfig* settings = nullptr;
+        account->EMailSettingManager()->GetRawConfig(&settings);
+        settings->usingSignature = true;
+        settings->signature = signature;
+    }
+    const std::string text = R"(<div class="zorvan-mail"><div>Hello</div><div style="padding:0;margin:0">)"
+                             R"(<b style="color:red">Ann</b> &amp; Ben</div><div>PS</div></div>)";
+    for (const auto& [folder, from, words] :
+         {std::tuple(sent, "me@example.org", "HelloThe officePS"),
+          std::tuple(inbox, "ben@example.org", "HelloAnn & BenPSThe office")}) {
+        const int id = account.AddMail({.folderId = folder, .subject = "Plan", .from = from, .text = text});
+        Editor::CreateEditorForEMailReEdit(context, account.Services().EMailInfoManager()->GetEMail(id));
+        Compose window;
+        window->ChangeAccount(office.Context());
+        ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
+        EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent == '" + std::string(words) + "'"); }))
+            << words;
+    }
+}
+
 TEST_F(WindowTest, WhoPicksAnotherSenderAndSendsAtOnceIsThatOne) {
     const int id = account.AddMail({.folderId = inbox, .subject = "Plan", .text = kText});
     CEMailSettingConfig* settings = nullptr;

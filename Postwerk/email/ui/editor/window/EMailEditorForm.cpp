@@ -10,6 +10,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
+#include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/PostToAccount.h"
@@ -170,6 +171,10 @@ void CEMailEditorForm::BindingData() {
     CEMailDraftTplContent(GetContext(), boost::make_shared<std::string>(m_draft->GetBody())).GetResult(page);
     if (m_draft->GetDraftState() == draft_saved)
         boost::replace_first(page, "<body", "<body data-begun");
+    if (m_draft->GetRefList().empty()) // perhaps a sent mail that is edited as new
+        boost::replace_first(page, "<body",
+                             "<body data-signed=\"" +
+                                 HtmlTextHelper::Escape(ReplyUtils::GetSignature(*GetContext())) + "\"");
     m_editor.LoadHtml(page);
     m_quotation.Fetch(m_draft->GetBody());
 

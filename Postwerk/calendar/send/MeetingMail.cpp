@@ -157,11 +157,11 @@ void AddPerson(const CEMailMeetingInfo& meeting, const std::string& address,
 
 // In the invitation's thread.
 draft_ptr NewMail(const CEMailMeetingInfo& meeting, const std::string& subject, const std::string& text,
-                  const std::set<std::string>& recipients) {
+                  const std::set<std::string>& recipients,
+                  const std::string& id = "qzt_" + UUIDHelper::RandomOne()) {
     const auto account = meeting.GetContext()->EMailAccountManager();
     const std::string address = account->GetAccount(), name = account->GetNickName();
-    const auto draft =
-        EMailNS::CEMailDraftManager::Of(meeting.GetContext())->FakeDraft("qzt_" + UUIDHelper::RandomOne());
+    const auto draft = EMailNS::CEMailDraftManager::Of(meeting.GetContext())->FakeDraft(id);
     draft->SetSubject(subject + OnOneLine(ToldByOrganizer(meeting, &CEMailMeetingInfo::GetSubject)));
     draft->SetBody(HtmlTextHelper::Escape(text), text);
     draft->SetSendingContent(draft->GetBody());
@@ -405,7 +405,8 @@ void TellWhoIsLeftOut(const draft_ptr& update) {
     event.AddProperty("X-ZORVAN-GOES-ON", "TRUE"); // or the copy in Sent would cancel it here
     calendar.AddChild(event);
     const auto draft =
-        NewMail(*meeting, "", Utf8(Text("You are no longer invited to this meeting.")), leftOut.addresses);
+        NewMail(*meeting, "", Utf8(Text("You are no longer invited to this meeting.")), leftOut.addresses,
+                NewChangeId()); // or it would count as written to them
     if (meeting->MayBeForged())
         draft->SetSubject(Utf8(update->GetSubject()));
     draft->SetDraftType(update->GetDraftType()); // who doesn't know of the others shall not learn of them now

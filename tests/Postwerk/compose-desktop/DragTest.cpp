@@ -57,8 +57,8 @@ TEST_F(DragTest, ATokenMovesFromToToCc) {
     window.TypeInto("to", L"Ann Doe <ann@example.org>;ben@example.org;");
     EXPECT_TRUE(DragUntil(Place(window.TokenViews("to")[0]), Place(window.Input("cc")),
                           [&] { return window.Tokens("to").size() == 1; }));
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben"));
-    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"Ann Doe"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben@example.org"));
+    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"Ann Doe (ann@example.org)"));
 }
 
 TEST_F(DragTest, ATokenStaysWhenItsAddressIsDroppedIntoAText) {
@@ -66,7 +66,7 @@ TEST_F(DragTest, ATokenStaysWhenItsAddressIsDroppedIntoAText) {
     EXPECT_TRUE(DragUntil(Place(window.TokenViews("to")[0]), Place(window["editor"], 30, 18),
                           [&] { return window.Holds("/ann@example.org/.test(body.textContent)"); }));
     Settle();
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann@example.org"));
 }
 
 TEST_F(DragTest, WhatComesFromElsewhereShowsItsAddress) {
@@ -94,7 +94,7 @@ TEST_F(DragTest, ABackspaceHeldTooLongTakesNoRecipient) {
     s_desktop.RepeatKeys(false);
     Settle();
     EXPECT_STREQ(window.Input("to")->GetText(), L"");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann", L"ben"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann@example.org", L"ben@example.org"));
 }
 
 TEST_F(DragTest, SelectedWordsMoveInsideTheText) {

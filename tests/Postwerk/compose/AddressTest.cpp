@@ -249,7 +249,7 @@ TEST_F(AddressTest, ASeparatorTakesOnlyAWholeTextAndSavingWhatCanBeRead) {
     window.TypeInto("to", L"a@b.org;A@B.org;c@d.org, e@f.org");
     InputMethod(L"", L"；");
     Settle();
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"e"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a@b.org", L"c@d.org", L"e@f.org"));
 
     window.Input("to")->SetText(L"g@h.org; word");
     Type(L";");
@@ -261,16 +261,16 @@ TEST_F(AddressTest, ASeparatorTakesOnlyAWholeTextAndSavingWhatCanBeRead) {
 
 TEST_F(AddressTest, ACommaAndLeavingTheFieldTakeAWholeAddress) {
     window.TypeInto("to", L"a@b.org,Doe, Jane");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a@b.org"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"Doe, Jane");
     window.Input("to")->SetText(L"c@d.org");
     InputMethod(L"", L"，");
     Settle();
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a@b.org", L"c@d.org"));
     window.Input("to")->SetText(L"d@e.org");
     InputMethod(L"", L",g@h"); // who types quickly is ahead
     Settle();
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"d"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a@b.org", L"c@d.org", L"d@e.org"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"g@h");
     window.Input("to")->SetText(L"");
     for (const wchar_t* typed : {L"e@f.org", L"half"}) {
@@ -278,11 +278,11 @@ TEST_F(AddressTest, ACommaAndLeavingTheFieldTakeAWholeAddress) {
         PressKey(KeyTab);
         Settle();
     }
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"d", L"e"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a@b.org", L"c@d.org", L"d@e.org", L"e@f.org"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"half");
     window.Input("to")->SetText(L"");
     window.TypeInto("to", L"ben,cleo@example.org,");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"d", L"e"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a@b.org", L"c@d.org", L"d@e.org", L"e@f.org"));
     EXPECT_THAT(SavedTo(), testing::Contains("text ben;cleo@example.org"));
 }
 
@@ -311,18 +311,18 @@ TEST_F(AddressTest, ReturnBelongsToAComposedInput) {
 TEST_F(AddressTest, KeysSelectAndRemoveTokens) {
     window.TypeInto("to", L"a@x.org;b@x.org;c@x.org;d@x.org;e@x.org;");
     const std::pair<int, Compose::texts_t> steps[] = {
-        {KeyBackspace, {L"a", L"b", L"c", L"d"}},
-        {KeyLeft, {L"a", L"b", L"c", L"*d"}},
-        {KeyLeft, {L"a", L"b", L"*c", L"d"}},
-        {KeyBackspace, {L"a", L"*c", L"d"}},
-        {KeyDelete, {L"a", L"*d"}},
-        {KeyRight, {L"a", L"d"}},
-        {KeyDelete, {L"a", L"d"}},
-        {KeyLeft, {L"a", L"*d"}},
-        {KeyLeft, {L"*a", L"d"}},
-        {KeyLeft, {L"*a", L"d"}},
-        {KeyBackspace, {L"*a", L"d"}},
-        {KeyTab, {L"a", L"d"}},
+        {KeyBackspace, {L"a@x.org", L"b@x.org", L"c@x.org", L"d@x.org"}},
+        {KeyLeft, {L"a@x.org", L"b@x.org", L"c@x.org", L"*d@x.org"}},
+        {KeyLeft, {L"a@x.org", L"b@x.org", L"*c@x.org", L"d@x.org"}},
+        {KeyBackspace, {L"a@x.org", L"*c@x.org", L"d@x.org"}},
+        {KeyDelete, {L"a@x.org", L"*d@x.org"}},
+        {KeyRight, {L"a@x.org", L"d@x.org"}},
+        {KeyDelete, {L"a@x.org", L"d@x.org"}},
+        {KeyLeft, {L"a@x.org", L"*d@x.org"}},
+        {KeyLeft, {L"*a@x.org", L"d@x.org"}},
+        {KeyLeft, {L"*a@x.org", L"d@x.org"}},
+        {KeyBackspace, {L"*a@x.org", L"d@x.org"}},
+        {KeyTab, {L"a@x.org", L"d@x.org"}},
     };
     for (const auto& [key, tokens] : steps) {
         PressKey(key);
@@ -338,15 +338,15 @@ TEST_F(AddressTest, KeysSelectAndRemoveTokens) {
 TEST_F(AddressTest, BackspaceRemovesWhoWasClickedAndThenTheLast) {
     window.TypeInto("to", L"a@x.org;b@x.org;c@x.org;d@x.org;");
     Click(window.TokenViews("to")[1]->FindChild("title"));
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"*b", L"c", L"d"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a@x.org", L"*b@x.org", L"c@x.org", L"d@x.org"));
     PressKey(KeyBackspace);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c", L"d"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a@x.org", L"c@x.org", L"d@x.org"));
     PressKey(KeyBackspace);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a", L"c"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a@x.org", L"c@x.org"));
     window.Write("typed");
     Click(window.TokenViews("to")[0]->FindChild("title"));
     PressKey(KeyBackspace);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"c"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"c@x.org"));
     EXPECT_TRUE(window.Holds("body.textContent.includes('typed')"));
 }
 
@@ -355,8 +355,8 @@ TEST_F(AddressTest, BackspaceRemovesWhoWasClickedInAnotherFieldThanTheOneInUse) 
     window.TypeInto("cc", L"c@x.org;");
     Click(window.TokenViews("to")[0]->FindChild("title"));
     PressKey(KeyBackspace);
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"b"));
-    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"c"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"b@x.org"));
+    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"c@x.org"));
 }
 
 TEST_F(AddressTest, BackspaceTakesSelectedTextAndNotWhoStandsBeforeIt) {
@@ -364,7 +364,7 @@ TEST_F(AddressTest, BackspaceTakesSelectedTextAndNotWhoStandsBeforeIt) {
     PressKey(KeyHome, Shift);
     PressKey(KeyBackspace);
     EXPECT_STREQ(window.Input("to")->GetText(), L"");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ann@x.org"));
 }
 
 TEST_F(AddressTest, TheTabKeyGoesRoundTheWindowWithoutAStopAtAButtonThatRemovesSomebody) {
@@ -497,7 +497,7 @@ TEST_F(AddressTest, ACommaBehindSomebodyWhoIsTakenAlreadyAsksForNobody) {
         PressKey(KeyTab);
     }
     window.TypeInto("to", L", Dan <dan@example.org>;");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Gia", L"Dan"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Gia", L"Dan (dan@example.org)"));
 }
 
 // A superior stands in the book and writes each day, and nobody writes to him.
@@ -645,7 +645,8 @@ TEST_F(AddressTest, AWholeAddressIsNotCompletedToAnotherOne) {
         window.TypeInto("to", typed);
         PressKey(KeyReturn);
     }
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"eve", L"teve", L"steve@example.org"));
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"eve@example.org", L"teve@example.org", L"steve@example.org"));
     EXPECT_THAT(SavedTo(), testing::Contains("steve<steve@example.org>"));
 }
 
@@ -687,7 +688,7 @@ TEST_F(AddressTest, TheAddressBookSuggestsRenamesShowsAndSelects) {
     window.TypeInto("to", L"late@example.org;half");
     Click(Opened("btn_ok"));
     ASSERT_TRUE(Closed("select_list"));
-    EXPECT_THAT(window.Tokens("to"), testing::UnorderedElementsAre(L"Eva Sample", L"late"));
+    EXPECT_THAT(window.Tokens("to"), testing::UnorderedElementsAre(L"Eva Sample", L"late@example.org"));
     EXPECT_STREQ(window.Input("to")->GetText(), L"half");
 
     Click(window.TokenViews("to")[0]->FindChild("title"));

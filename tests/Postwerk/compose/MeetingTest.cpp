@@ -260,8 +260,8 @@ TEST_F(MeetingTest, AnUpdateStartsFromTheStoredMeetingWhateverItsAttendeesAreCal
     Meetings().UpdateMeeting("m");
     Compose window;
     EXPECT_EQ(Shown(window["combo_alert_time"]), Text("%1% Min Earlier", 15));
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
-    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"cleo"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane@example.org"));
+    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"cleo@example.org"));
     EXPECT_EQ(Shown(window["tb_send"]), Text("Send Update"));
     EXPECT_EQ(Shown(window["st_date"]) + Shown(window["st_time"]) + Shown(window["end_time"]),
               L"2030-07-0209:1009:55");
@@ -348,7 +348,7 @@ TEST_F(MeetingTest, WhoDeletesAnOwnMeetingIsOfferedToTellItsAttendees) {
     Meetings().AskAndDelete("m");
     EXPECT_THAT(TakeMessages(), SizeIs(1));
     const Compose window;
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"jane@example.org"));
     EXPECT_EQ(Shown(window["tb_send"]), Text("Send Cancellation"));
     for (const char* sends : {"Send", "Send Cancellation"}) { // without the meeting, and with it again
         window.PickMore("tb_editor_new_meeting");
@@ -471,7 +471,7 @@ TEST_F(MeetingTest, TheMembersOfAGroupAreAttendees) {
     draft->GetTo()->Add(RecipientBook::FindLabel(context, 1));
     Store(Meeting("2030-07-02", "09:10", "09:55"));
     Meetings().CancelMeeting("m");
-    EXPECT_THAT(Compose().Tokens("to"), UnorderedElementsAre(L"jane", L"cleo"));
+    EXPECT_THAT(Compose().Tokens("to"), UnorderedElementsAre(L"jane@example.org", L"cleo@example.org"));
 }
 
 TEST_F(MeetingTest, AnUpdateKeepsTheReminderThatThePersonHasChosen) {

@@ -111,7 +111,7 @@ TEST_F(RecipientTest, ARowThatHoldsAnybodyStaysInSight) {
     IEMailEditorAction::ShowEditorForDraft(account.Context(), first.Stored());
     Compose again;
     EXPECT_EQ(again["bcc_panel"]->GetVisible(), 1);
-    EXPECT_THAT(again.Tokens("bcc"), ElementsAre(L"boss"));
+    EXPECT_THAT(again.Tokens("bcc"), ElementsAre(L"boss@example.org"));
     Click(again.TokenViews("bcc")[0]->FindChild("btn"));
     Click(again["folder_bccc"]);
     EXPECT_EQ(again["bcc_panel"]->GetVisible(), 0);
@@ -143,7 +143,7 @@ TEST_F(RecipientTest, AGroupStaysItsPeopleInAnotherAccountAndWhenItIsDeleted) {
     IEMailEditorAction::ShowEditorForDraft(office.Context(), window.StoredIn(office.Context()));
     {
         Compose moved;
-        EXPECT_THAT(moved.Tokens("to"), UnorderedElementsAre(L"Mum", L"dad"));
+        EXPECT_THAT(moved.Tokens("to"), UnorderedElementsAre(L"Mum (mum@example.org)", L"dad@example.org"));
         EXPECT_THAT(SavedTo(moved), family);
     }
 
@@ -197,7 +197,7 @@ TEST_F(RecipientTest, WhoIsTakenOutInTheAddressBookIsOutAlsoAfterAChangeOfTheAcc
     PressKey(ZQ::Types::KeyReturn); // the first one goes
     Click(Opened("btn_ok"));
     ASSERT_TRUE(Closed("select_list"));
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"bob"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"bob@example.org"));
 }
 
 TEST_F(RecipientTest, WhoIsClearToOneAccountShowsTheAddressWhereAFriendIsCalledSo) {
@@ -206,13 +206,13 @@ TEST_F(RecipientTest, WhoIsClearToOneAccountShowsTheAddressWhereAFriendIsCalledS
     Call("lee@friend.example", "Ann Lee");
     Compose window(office.Context());
     window.TypeInto("to", L"Ann <a55@client.example>;Ben <b66@client.example>;");
-    ASSERT_THAT(window.Tokens("to"), ElementsAre(L"Ann", L"Ben"));
+    ASSERT_THAT(window.Tokens("to"), ElementsAre(L"Ann (a55@client.example)", L"Ben (b66@client.example)"));
     window->ChangeAccount(account.Context());
     ASSERT_TRUE(WaitFor([&] { return window->GetContext() == account.Context(); }));
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a55@client.example", L"Ben"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"a55@client.example", L"Ben (b66@client.example)"));
     window->ChangeAccount(office.Context());
     ASSERT_TRUE(WaitFor([&] { return window->GetContext() == office.Context(); }));
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann", L"Ben"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann (a55@client.example)", L"Ben (b66@client.example)"));
 }
 
 // The dialog stays open while the account is changed.
@@ -303,22 +303,24 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
         Settle();
         return Compose().Tokens("to");
     };
-    EXPECT_THAT(tokens(receive("chief@example.org", "Chief", "")), ElementsAre(L"Chief"));
+    EXPECT_THAT(tokens(receive("chief@example.org", "Chief", "")), ElementsAre(L"Chief (chief@example.org)"));
     const auto trap = receive("chief@example.org", "Chief", "thief@example.org");
     EXPECT_THAT(tokens(trap), ElementsAre(L"thief@example.org"));
     EXPECT_THAT(tokens(receive("robber@example.org", "chief", "")), ElementsAre(L"robber@example.org"));
 
-    EXPECT_THAT(tokens(receive("dawn@example.org", "Dawn Wu", "")), ElementsAre(L"Dawn Wu"));
+    EXPECT_THAT(tokens(receive("dawn@example.org", "Dawn Wu", "")),
+                ElementsAre(L"Dawn Wu (dawn@example.org)"));
     for (const std::string lookAlike : {"Davvn Wu", "clawn wu", "Wu, Dawn"})
         EXPECT_THAT(tokens(receive("dawn@example.net", lookAlike, "")), ElementsAre(L"dawn@example.net"))
             << lookAlike;
 
-    EXPECT_THAT(tokens(receive("tom@example.org", "Tom Li", "")), ElementsAre(L"Tom Li"));
+    EXPECT_THAT(tokens(receive("tom@example.org", "Tom Li", "")), ElementsAre(L"Tom Li (tom@example.org)"));
     for (const std::string lookAlike : {"Tom LI", "Tom Ll", "Torn Li", "Tom  Li", "Tom Li."})
         EXPECT_THAT(tokens(receive("tom@example.net", lookAlike, "")), ElementsAre(L"tom@example.net"))
             << lookAlike;
 
-    EXPECT_THAT(tokens(receive("zoe@example.org", "Zo\u00eb Diaz", "")), ElementsAre(L"Zo\u00eb Diaz"));
+    EXPECT_THAT(tokens(receive("zoe@example.org", "Zo\u00eb Diaz", "")),
+                ElementsAre(L"Zo\u00eb Diaz (zoe@example.org)"));
     for (const std::string lookAlike : {"Zoe\u0308 Diaz", "Zo\u00eb Di\u0307az"})
         EXPECT_THAT(tokens(receive("zoe@example.net", lookAlike, "")), ElementsAre(L"zoe@example.net"))
             << lookAlike;
@@ -807,7 +809,7 @@ TEST_F(RecipientTest, ALinkShowsOnlyTheNamesOfThoseToWhomThePersonHasWritten) {
     Varnu::UI::PageLinks::Follow(account.Context(), "mailto:ann@friend.example,ann@evil.example");
     Settle();
     Compose window;
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee", L"ann@evil.example"));
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee (ann@friend.example)", L"ann@evil.example"));
 }
 
 // She has got an answer, and her next mail has a link to herself.
@@ -855,11 +857,13 @@ TEST_F(RecipientTest, NoStrangerGoesByTheFirstNameOfAFriend) {
                           L"<e@evil.example>;\u2713Ann L. <f@evil.example>;Anna Lee <anna@x.example>;");
     window.TypeInto("cc", L"Ann (work) <g@evil.example>;Lee-Berg Ann <h@evil.example>;Ann Wu | Paper Ltd "
                           L"<203391744@x.example>;Mary Ann <mary@x.example>;");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Ann Lee-Berg", L"ann@evil.example", L"b@evil.example",
-                                                 L"c@evil.example", L"d@evil.example", L"g@evil.example",
-                                                 L"e@evil.example", L"f@evil.example", L"Anna Lee"));
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"Ann Lee-Berg (ann@friend.example)", L"ann@evil.example", L"b@evil.example",
+                            L"c@evil.example", L"d@evil.example", L"g@evil.example", L"e@evil.example",
+                            L"f@evil.example", L"Anna Lee (anna@x.example)"));
     EXPECT_THAT(window.Tokens("cc"),
-                ElementsAre(L"g@evil.example", L"h@evil.example", L"Ann Wu | Paper Ltd", L"Mary Ann"))
+                ElementsAre(L"g@evil.example", L"h@evil.example", L"Ann Wu | Paper Ltd (203391744@x.example)",
+                            L"Mary Ann (mary@x.example)"))
         << "who shares no more than a first name with a friend is known by the rest";
 }
 
@@ -882,15 +886,17 @@ TEST_F(RecipientTest, NoStrangerGoesByPartOfAFriendsName) {
                           L"<a@evil.example>;\u5efa\u56fd <b@evil.example>;\u738b\u5c0f\u660e <c@x.example>;"
                           L"Sam Okafor <sam@friend.example>;Mr Okafor <d@evil.example>;Ann Okafor "
                           L"<ann@x.example>;Jose Gala <g@evil.example>;Jose Gomez <gomez@x.example>;");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"\u738b\u5efa\u56fd", L"a@evil.example", L"b@evil.example",
-                                                 L"\u738b\u5c0f\u660e", L"Sam Okafor", L"d@evil.example",
-                                                 L"Ann Okafor", L"g@evil.example", L"Jose Gomez"));
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"\u738b\u5efa\u56fd (wang@friend.example)", L"a@evil.example", L"b@evil.example",
+                            L"\u738b\u5c0f\u660e (c@x.example)", L"Sam Okafor (sam@friend.example)",
+                            L"d@evil.example", L"Ann Okafor (ann@x.example)", L"g@evil.example",
+                            L"Jose Gomez (gomez@x.example)"));
     window.TypeInto("cc", L"\u738b\u5efa\u56fd \u5de5\u4f5c <e@evil.example>;\u5c71\u7530\u592a\u90ce "
                           L"<f@evil.example>;\u674e\u660e\uff08\u8d22\u52a1\u90e8\uff09 <li@x.example>;"
                           L"\u5c71\u7530 \u82b1\u5b50 <hanako@x.example>;");
-    EXPECT_THAT(window.Tokens("cc"),
-                ElementsAre(L"e@evil.example", L"f@evil.example",
-                            L"\u674e\u660e\uff08\u8d22\u52a1\u90e8\uff09", L"\u5c71\u7530 \u82b1\u5b50"))
+    EXPECT_THAT(window.Tokens("cc"), ElementsAre(L"e@evil.example", L"f@evil.example",
+                                                 L"\u674e\u660e\uff08\u8d22\u52a1\u90e8\uff09 (li@x.example)",
+                                                 L"\u5c71\u7530 \u82b1\u5b50 (hanako@x.example)"))
         << "many share a family name or a department";
 }
 
@@ -900,8 +906,9 @@ TEST_F(RecipientTest, NobodyElseGoesByThePersonsName) {
     Compose window(account.Context());
     window.TypeInto("to", L"Nora Lind <all@example.org>;Lind Nora <all@x.example>;me <boss@example.org>;"
                           L"Nora Berg <berg@example.org>;Nora Lind <me@example.org>;");
-    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"all@example.org", L"all@x.example", L"boss@example.org",
-                                                 L"Nora Berg", L"Nora Lind"));
+    EXPECT_THAT(window.Tokens("to"),
+                ElementsAre(L"all@example.org", L"all@x.example", L"boss@example.org",
+                            L"Nora Berg (berg@example.org)", L"Nora Lind (me@example.org)"));
 }
 
 TEST_F(RecipientTest, AnOwnForwardOrDraftIsNotWhatIsAnswered) {

@@ -119,19 +119,28 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
          {L"list@example.org"},
          {},
          L"RE: Plan"},
-        {[&] { Editor::CreateEditorForEMail(context, toMe, "", false); }, {L"ben"}, {}, L"re:Plan"},
+        {[&] { Editor::CreateEditorForEMail(context, toMe, "", false); },
+         {L"ben@example.org"},
+         {},
+         L"re:Plan"},
         {[&] { Editor::CreateEditorForEMail(context, list, "", true); },
-         {L"list@example.org", L"cleo"},
-         {L"dan"},
+         {L"list@example.org", L"cleo@example.org"},
+         {L"dan@example.org"},
          L"RE: Plan"},
         {[&] { Editor::CreateEditorForEMailForward(context, list); }, {}, {}, L"fw:RE: Plan"},
         {[&] { Editor::CreateEditorForEMailForward(context, wide); }, {}, {}, L"fw:Plan\u3164\u00a0\u3164b"},
-        {[&] { Editor::CreateEditorForEMailReEdit(context, plain); }, {L"cleo"}, {L"dan"}, L"Plan"},
+        {[&] { Editor::CreateEditorForEMailReEdit(context, plain); },
+         {L"cleo@example.org"},
+         {L"dan@example.org"},
+         L"Plan"},
         {[&] { Editor::CreateEditorForEMailReEdit(context, wide); },
-         {L"cleo"},
-         {L"dan"},
+         {L"cleo@example.org"},
+         {L"dan@example.org"},
          L"Plan\u3164\u00a0\u3164b"},
-        {[&] { Editor::CreateEditorForEMailReEdit(context, unnamed); }, {L"cleo"}, {L"dan"}, L""},
+        {[&] { Editor::CreateEditorForEMailReEdit(context, unnamed); },
+         {L"cleo@example.org"},
+         {L"dan@example.org"},
+         L""},
     };
     for (const auto& [open, to, cc, subject] : cases) {
         open();
@@ -153,7 +162,7 @@ TEST_F(WindowTest, EachKindOfAnswerHasItsRecipientsAndSubjectAndClosesUnaskedWhi
 TEST_F(WindowTest, AMailThatIsEditedAsNewKeepsItsBlindCopies) {
     Editor::CreateEditorForEMailReEdit(context, Receive());
     const Compose window;
-    EXPECT_THAT(window.Tokens("bcc"), ElementsAre(L"eve"));
+    EXPECT_THAT(window.Tokens("bcc"), ElementsAre(L"eve@example.org"));
     EXPECT_EQ(window["bcc_panel"]->GetVisible(), 1);
 }
 
@@ -215,7 +224,7 @@ TEST_F(WindowTest, AnAnswerToThousandsGoesToTheSenderAlone) {
                                         {&Row::m_replyTo, false}}) {
         Editor::CreateEditorForEMail(context, mail(column), "", toAll);
         Compose window;
-        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben"));
+        EXPECT_THAT(window.Tokens("to"), ElementsAre(L"ben@example.org"));
         EXPECT_THAT(window.Tokens("cc"), IsEmpty());
     }
     for (const auto column : {&Row::m_to, &Row::m_cc, &Row::m_bcc}) {
@@ -326,7 +335,7 @@ TEST_F(WindowTest, ASavedDraftComesBackAsItWasAndKeepsThatAfterANo) {
 
     Editor::ShowEditorForDraft(context, saved);
     Compose untouched;
-    EXPECT_THAT(untouched.Tokens("to"), ElementsAre(L"ben"));
+    EXPECT_THAT(untouched.Tokens("to"), ElementsAre(L"ben@example.org"));
     EXPECT_STREQ(untouched.Input("to")->GetText(), L"half");
     untouched.Press("tab_save_draft");
     EXPECT_EQ(untouched.Stored()->GetBody(), saved->GetBody());

@@ -65,8 +65,13 @@ private:
         __Show(name == ownName || boost::iequals(name, m_recipient.GetEMail()) ? ownName : "");
     }
 
-    // The name alone only where it can mean no other address. Whoever has written to the person under that
-    // name may be another one of that name than is meant, so the address stands beside it.
+    bool __IsContactsName(const std::string& name) const {
+        const auto person = RecipientBook::FindPerson(_Sender(), m_recipient.GetEMail());
+        return person && LookOfName(person->name) == LookOfName(name);
+    }
+
+    // Anybody can call himself so who writes to the person, and be another one than is meant. So the name
+    // alone stands only for a contact, and the address beside any other.
     void __Show(const std::string& name) {
         const std::string& address = m_recipient.GetEMail();
         const bool isClear = (!m_isUncertain || (!name.empty() && __IsOwnName())) &&
@@ -74,14 +79,15 @@ private:
                              !RecipientBook::IsUnusual(_Sender(), address);
         // What nobody has seen isn't sent, unless the person has taken them into the book since.
         m_recipient.ShowAddress(!isClear && (m_isUncertain || !__IsKnownToPerson()));
-        _ShowName(!isClear ? "" : m_isUncertain ? name + " (" + address + ")" : name);
+        const bool isContacts = !m_isUncertain && __IsContactsName(name);
+        m_showsBoth = isClear && !isContacts && !name.empty() && name != RecipientText::BeforeAtSign(address);
+        _ShowName(m_showsBoth ? name + " (" + address + ")" : isClear && isContacts ? name : "");
     }
 
     void OnSenderChanged() override { __ShowTitle(); }
 
     void _OnShowDetails(bool otherAccount) override {
-        const bool hasBoth = m_isUncertain && !m_recipient.ShowsAddress();
-        const std::string name = hasBoth ? m_recipient.GetTitle() : _ShownName();
+        const std::string name = m_showsBoth ? m_recipient.GetTitle() : _ShownName();
         RecipientBook::ShowCard(GetContext(), RecipientText::MakeAddress(m_recipient.GetEMail(), name),
                                 otherAccount);
     }
@@ -97,6 +103,7 @@ private:
     }
 
     const bool m_isUncertain; // whose address it is by the name
+    bool m_showsBoth = false; // name and address
 };
 
 class EMailLabelSectionView : public CEMailAddressEditorSectionView {

@@ -386,7 +386,9 @@ meeting_ptr_t CMeetingIntake::KeepForMail(CEMailMeetingBean said, const std::str
 // later word counts.
 std::partial_ordering CMeetingIntake::Weigh(const CMeetingWord& word) const {
     const CEMailMeetingBean& stored = *m_meeting.GetBean();
-    const speaker_t now = m_speakers.OfText(word.GetOrganizer(), stored),
+    // A service needn't repeat who invites when it cancels.
+    const bool isBrief = word.IsCancellation() && word.GetOrganizer().empty() && !m_source.isPassedOn;
+    const speaker_t now = m_speakers.OfText(isBrief ? stored.organizer : word.GetOrganizer(), stored),
                     before = m_speakers.OfStored(stored);
     // Anybody on a mailing list could move or cancel a friend's meeting that has come by the list.
     const auto authorOf = [&](int mailId) {
@@ -396,6 +398,8 @@ std::partial_ordering CMeetingIntake::Weigh(const CMeetingWord& word) const {
     if (now.standing == standing_t::Deputy && now.address == before.address &&
         authorOf(m_source.mailId) != authorOf(stored.emailrecordid))
         return std::partial_ordering::unordered;
+    if (now.address == before.address)
+        return now <=> before;
     bool areBothFollowed = false;
     if (now.standing == standing_t::Deputy && before.standing == standing_t::Organizer)
         areBothFollowed =

@@ -70,8 +70,12 @@ speaker_t CMeetingSpeakers::For(const std::string& organizer, const std::string&
 }
 
 speaker_t CMeetingSpeakers::OfText(const std::string& organizer, const CEMailMeetingBean& stored) const {
-    const bool isPersons = m_source.isOwn && organizer == m_ownAddress;
-    return For(isPersons ? m_ownAddress : stored.organizer, m_sender);
+    if (m_sender == organizer)
+        return For(organizer, m_sender);
+    speaker_t speaker = For(stored.organizer, m_sender);
+    if (speaker.standing == standing_t::Organizer && (organizer.empty() || m_source.isPassedOn))
+        speaker.standing = standing_t::Deputy;
+    return speaker;
 }
 
 // Older programs didn't keep who has sent an invitation. When that mail is gone too, it may have been whoever

@@ -71,7 +71,8 @@ public:
     void DoubtSenderOf(const std::string& organizer);
     // Who has sent the text, as the calendar keeps it.
     const std::string& GetSender() const { return m_sender; }
-    // The text may name an organizer that the meeting doesn't have.
+    // The text may name an organizer that the meeting doesn't have. One that names nobody, or another and is
+    // passed on, isn't the organizer's own word, whoever sends it.
     speaker_t OfText(const std::string& organizer, const EMailNS::CEMailMeetingBean& stored) const;
     speaker_t OfStored(const EMailNS::CEMailMeetingBean& stored) const;
 

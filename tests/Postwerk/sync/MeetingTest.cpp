@@ -46,6 +46,16 @@ protected:
                                                .record = {{"body", Part("1", "text/calendar", {}, ics)}}}});
     }
 
+    // As anybody sends any file.
+    void SendFile(unsigned number, const std::string& subject, const std::string& ics,
+                  const std::string& from = "ann@example.org", int folderId = 0) {
+        const Json::object file{{"content-disposition", Json::object{{"filename", "classes.ics"}}}};
+        Store(folderId ? folderId : m_inbox, {{.uid = number,
+                                               .subject = subject,
+                                               .header = {{"from", Address(from)}},
+                                               .record = {{"body", Part("1", "text/calendar", file, ics)}}}});
+    }
+
     Rows Query(const std::string& sql) const {
         Settle();
         return Tables(m_account.Folder(), "calendar.db")(sql);
@@ -686,7 +696,15 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
          {{"ann", "REQUEST", plan},
           {"carl", "REQUEST", forged},
           {"ann", "REQUEST", plan + movedTo("05")},
-          {"carl", "CANCEL", kMe}}}};
+          {"carl", "CANCEL", kMe}}},
+        // A cancellation needn't name the organizer
+        {"", {{"ann", "REQUEST", plan}, {"ann", "CANCEL", kMe, ""}}},
+        // The organizer has put the meeting into another calendar
+        {"Plan by ann 6 ",
+         {{"ann", "REQUEST", plan},
+          {"ann", "REQUEST", plan + movedTo("05"), "club"},
+          {"ann", "REQUEST", plan + movedTo("06"), "club"}}},
+        {"", {{"ann", "REQUEST", plan}, {"ann", "REQUEST", plan, "club"}, {"ann", "CANCEL", kMe, "club"}}}};
     unsigned last = 0;
     std::map<int, std::string> texts; // by mail
     for (const auto& [expected, mails] : stories) {
@@ -961,6 +979,38 @@ TEST_F(Meetings, AFileThatTheOrganizerPassesOnMayBeAnybodys) {
     send(5, "Classes", Calendar("REQUEST", kTimes + "SUMMARY:Ann's classes\n" + kMe, "new"));
     send(6, "Off", Calendar("CANCEL", ""));
     EXPECT_THAT(standing(), ElementsAre("Ann's classes|ann@example.org"));
+}
+
+// Another guest of Ann's, who knows its id, may have made it. A new device reads the newest mail first.
+TEST_F(Meetings, AFileThatNamesAnotherOrganizerOrNoneLeavesTheMeetingOfWhoeverSendsIt) {
+    const auto file = [](const std::string& method, const std::string& organizer, const std::string& id) {
+        return boost::replace_all_copy(Calendar(method, kTimes + "SEQUENCE:9\nSUMMARY:Concert\n", id),
+                                       "ORGANIZER:mailto:Ann@example.org\r\n", organizer);
+    };
+    const std::string carl = "ORGANIZER:mailto:carl@example.org\r\n";
+    const std::tuple<std::string, std::string, std::string> cases[] = {{"Concert?", "PUBLISH", ""},
+                                                                       {"Fwd: Concert", "CANCEL", ""},
+                                                                       {"Fwd: Concert", "PUBLISH", ""},
+                                                                       {"Fwd: Concert", "REQUEST", carl},
+                                                                       {"Fwd: Concert", "CANCEL", carl}};
+    for (unsigned number = 1; const auto& [subject, method, organizer] : cases)
+        for (const bool isNewestFirst : {false, true}) {
+            const std::string id = "m" + std::to_string(number);
+            const auto invite = [&] {
+                Receive(number, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe, id));
+            };
+            if (!isNewestFirst)
+                invite();
+            SendFile(number + 1, subject + " " + id, file(method, organizer, id));
+            if (isNewestFirst)
+                invite();
+            EXPECT_THAT(Query("select subject, flag from emailMeetingBean_t where organizer = "
+                              "'ann@example.org' and meetingid like '" +
+                              id + "%'"),
+                        ElementsAre("Plan|0"))
+                << subject << " " << method << " " << organizer << " " << isNewestFirst;
+            number += 2;
+        }
 }
 
 // A new device reads the newest mail first.

@@ -398,6 +398,8 @@ std::partial_ordering CMeetingIntake::Weigh(const CMeetingWord& word) const {
     if (now.standing == standing_t::Deputy && now.address == before.address &&
         authorOf(m_source.mailId) != authorOf(stored.emailrecordid))
         return std::partial_ordering::unordered;
+    if (now.address == kNoAddress && before.address == kNoAddress && IsByAnotherUnknown(word))
+        return std::partial_ordering::unordered;
     if (now.address == before.address)
         return now <=> before;
     bool areBothFollowed = false;
@@ -408,6 +410,14 @@ std::partial_ordering CMeetingIntake::Weigh(const CMeetingWord& word) const {
         areBothFollowed = word.GetTime() < stored.createtime && stored.invitersince != 0 &&
                           IsBefore(stored.invitersince, m_since);
     return areBothFollowed ? std::partial_ordering::equivalent : now <=> before;
+}
+
+// Several may pass on files with one id, and only their mails tell who. One that was moved comes as a new
+// mail.
+bool CMeetingIntake::IsByAnotherUnknown(const CMeetingWord& word) const {
+    const auto former = m_source.senderOf(m_meeting->emailrecordid);
+    return former ? former != m_source.senderOf(m_source.mailId)
+                  : !IsSameMessage(MakeRow(word, CChangedOccurrences()), *m_meeting.GetBean());
 }
 
 // The organizer's word was read first.

@@ -52,6 +52,7 @@ private:
     EMailNS::meeting_ptr_t KeepAnswerToTime(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepForMail(EMailNS::CEMailMeetingBean said, const std::string& mark);
     std::partial_ordering Weigh(const CMeetingWord& word) const;
+    bool IsByAnotherUnknown(const CMeetingWord& word) const;
     void FollowFirstInviter(const CMeetingWord& word);
     void HearOrganizer(const CMeetingWord& word);
     bool IsRepeated(const CMeetingWord& word) const;

@@ -1013,6 +1013,34 @@ TEST_F(Meetings, AFileThatNamesAnotherOrganizerOrNoneLeavesTheMeetingOfWhoeverSe
         }
 }
 
+TEST_F(Meetings, WhatTheOrganizerPassesOnIsNotChangedByWhatAnotherDoes) {
+    const auto file = [](const std::string& method, const std::string& organizer,
+                         const std::string& subject) {
+        return boost::replace_all_copy(Calendar(method, kTimes + kMe + "SUMMARY:" + subject + "\n"), "Ann@",
+                                       organizer + "@");
+    };
+    const auto standing = [&] {
+        return Query(
+            "select subject from emailMeetingBean_t where organizer = 'ann@example.org' and flag = 0");
+    };
+    SendFile(1, "Fwd: Plan", file("REQUEST", "ann", "Plan"));
+    for (unsigned number = 10; const std::string organizer : {"carl", "me"}) {
+        SendFile(number++, "Fwd: Forged by " + organizer, file("REQUEST", organizer, "Forged"),
+                 "carl@example.org");
+        SendFile(number++, "Fwd: Off by " + organizer, file("CANCEL", organizer, ""), "carl@example.org");
+    }
+    SendFile(20, "By nobody", file("CANCEL", "ann", ""), "");
+    EXPECT_THAT(standing(), ElementsAre("Plan"));
+
+    Writer().AsyncMailsGone(m_inbox, 0, {1}, {}); // the phone archives it
+    SendFile(30, "Fwd: Off by the way", file("CANCEL", "carl", ""), "carl@example.org");
+    SendFile(1, "Fwd: Plan", file("REQUEST", "ann", "Plan"), "ann@example.org",
+             m_account.AddFolder("Archive", folder_normal));
+    EXPECT_THAT(standing(), ElementsAre("Plan"));
+    SendFile(31, "Fwd: Moved", file("REQUEST", "ann", "Moved"));
+    EXPECT_THAT(standing(), ElementsAre("Moved"));
+}
+
 // A new device reads the newest mail first.
 TEST_F(Meetings, AnAnswerThatIsPassedOnAndNamesNoOrganizerIsNoneToAMeetingOfThePersons) {
     const std::string answer = Calendar(

@@ -58,7 +58,7 @@ CMeetingSpeakers::CMeetingSpeakers(const std::string& ownAddress, const calendar
 }
 
 void CMeetingSpeakers::DoubtSenderOf(const std::string& organizer) {
-    if (m_source.isPassedOn && m_sender == organizer)
+    if (m_source.isPassedOn && (m_sender == organizer || m_sender == EMailNS::kSomebody))
         m_sender = EMailNS::kNoAddress;
 }
 

@@ -67,7 +67,8 @@ class CMeetingSpeakers {
 public:
     CMeetingSpeakers(const std::string& ownAddress, const calendar_source_t& source);
 
-    // A file that somebody passes on may name them as the organizer, and be a stranger's all the same.
+    // A file that somebody passes on may name them as the organizer, and be a stranger's all the same. So may
+    // any that the person does.
     void DoubtSenderOf(const std::string& organizer);
     // Who has sent the text, as the calendar keeps it.
     const std::string& GetSender() const { return m_sender; }

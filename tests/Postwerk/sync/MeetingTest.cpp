@@ -1041,6 +1041,29 @@ TEST_F(Meetings, WhatTheOrganizerPassesOnIsNotChangedByWhatAnotherDoes) {
     EXPECT_THAT(standing(), ElementsAre("Moved"));
 }
 
+// With another program, whose copy in Sent has the calendar file as such. Another guest may have made it.
+TEST_F(Meetings, WhatThePersonPassesOnIsNotThePersonsWordWhicheverIsReadFirst) {
+    const std::string no = kTimes + "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n";
+    const auto workshop = [](const std::string& subject, const std::string& id) {
+        return boost::replace_all_copy(Calendar("REQUEST", kTimes + "SUMMARY:" + subject + "\n", id + "w"),
+                                       "Ann@", "me@");
+    };
+    const auto invite = [&](const std::string& id, unsigned number) {
+        Receive(number, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe, id));
+        Receive(number + 1, workshop("Workshop", id), "me@example.org", m_sent);
+    };
+    const auto passOn = [&](const std::string& id, unsigned number) {
+        SendFile(number, "Fwd: Agenda " + id, Calendar("REPLY", no, id), "me@example.org", m_sent);
+        SendFile(number + 1, "WG: Notes " + id, workshop("Forged", id), "me@example.org", m_sent);
+    };
+    invite("a", 1);
+    passOn("a", 3);
+    passOn("b", 13);
+    invite("b", 11);
+    EXPECT_THAT(Query("select subject, flag from emailMeetingBean_t order by 1"),
+                ElementsAre("Plan|0", "Plan|0", "Workshop|0", "Workshop|0"));
+}
+
 // A new device reads the newest mail first.
 TEST_F(Meetings, AnAnswerThatIsPassedOnAndNamesNoOrganizerIsNoneToAMeetingOfThePersons) {
     const std::string answer = Calendar(

@@ -264,13 +264,14 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         mail.IsValid()) {
         source.date = static_cast<int>(mail->serverdate);
         const std::set<int> folders = KindsOfFolders(*m_database, *mail.GetBean());
+        source.isPassedOn = PassesCalendarFileOn(*m_database, *mail.GetBean());
         // Anybody can send a mail in the person's name, which a filter or the person may then file, but not
         // into the Sent folder.
-        source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent);
+        source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent) &&
+                       !source.isPassedOn;
         source.isJunk = folders == std::set<int>{folder_junk};
         source.isInTrash = folders.contains(folder_trash) &&
                            std::ranges::includes(std::set<int>{folder_junk, folder_trash}, folders);
-        source.isPassedOn = !source.isOwn && PassesCalendarFileOn(*m_database, *mail.GetBean());
         if (source.isOwn)
             JoinIndividualCopies(mail->m_messageID, AsciiText::Lower(ownAddress), source);
     }

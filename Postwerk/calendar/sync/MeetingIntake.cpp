@@ -404,8 +404,8 @@ std::partial_ordering CMeetingIntake::Weigh(const CMeetingWord& word) const {
         return now <=> before;
     bool areBothFollowed = false;
     if (now.standing == standing_t::Deputy && before.standing == standing_t::Organizer)
-        areBothFollowed =
-            word.GetTime() > stored.createtime && m_source.hasWritten(now.address, m_id, stored.invitersince);
+        areBothFollowed = word.GetTime() > stored.createtime &&
+                          m_source.hasWrittenAlone(now.address, m_id, stored.invitersince);
     else if (now.standing == standing_t::Organizer && before.standing == standing_t::Deputy)
         areBothFollowed = word.GetTime() < stored.createtime && stored.invitersince != 0 &&
                           IsBefore(stored.invitersince, m_since);

@@ -53,8 +53,8 @@ struct calendar_source_t {
     std::function<std::string(int mailId)> authorOf;
     // Whether the mail lies only where other users of the server can put any, too.
     std::function<bool(int mailId)> liesWithOthers;
-    // Whether a mail of the sender's on the meeting came at that time, and isn't junk.
-    std::function<bool(const std::string& sender, const std::string& meetingId, int date)> hasWritten;
+    // Whether mail of the sender's on the meeting came at that time, and nobody else's. Junk is left out.
+    std::function<bool(const std::string& sender, const std::string& meetingId, int date)> hasWrittenAlone;
     // Whom the mail was sent to individually: the server may hold what one of them has got of it. And all
     // mails that hold something of it.
     std::set<std::string> guests = {};

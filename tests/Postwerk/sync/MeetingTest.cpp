@@ -561,6 +561,15 @@ TEST_F(Meetings, AreNotThoseOfAGuestWhoseMailIsTheFirstThatIsLeft) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0", "REQUEST|Plan|0"));
 }
 
+// A guest's robot can be as quick as that.
+TEST_F(Meetings, AreNotThoseOfAGuestWhoRepeatsTheInvitationInTheSameSecond) {
+    constexpr unsigned kSameSecond = 100'000;
+    Receive(1, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe));
+    Receive(1 + kSameSecond, Calendar("REQUEST", kTimes + "SUMMARY:Plan\n" + kMe), "carl@example.org");
+    Receive(2, Calendar("CANCEL", kTimes), "carl@example.org");
+    EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Plan|0"));
+}
+
 // The newest mail is read first.
 TEST_F(Meetings, WhatAnAttendeeInvitesToInTheOrganizersNameGivesWayToTheOrganizer) {
     for (unsigned number = 1; const char* method : {"REQUEST", "CANCEL"}) {

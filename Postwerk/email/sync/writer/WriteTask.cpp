@@ -250,15 +250,18 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         auto mail = m_database->GetEMailContent(id);
         return mail.IsValid() && LiesOnlyWithOthers(*m_database, *mail.GetBean());
     };
-    const auto hasWritten = [&](const std::string& sender, const std::string& meetingId, int date) {
-        return std::ranges::any_of(m_database->QueryEmailsByMeetingId(meetingId), [&](const auto& mail) {
-            return int(mail->serverdate) == date && SenderOf(*mail.GetBean()) == sender &&
-                   AuthorOf(*mail.GetBean()) == authorOf(mailId) &&
-                   KindsOfFolders(*m_database, *mail.GetBean()) != std::set<int>{folder_junk};
+    const auto hasWrittenAlone = [&](const std::string& sender, const std::string& meetingId, int date) {
+        auto mails = m_database->QueryEmailsByMeetingId(meetingId);
+        std::erase_if(mails, [&](const auto& mail) {
+            return int(mail->serverdate) != date ||
+                   KindsOfFolders(*m_database, *mail.GetBean()) == std::set<int>{folder_junk};
+        });
+        return !mails.empty() && std::ranges::all_of(mails, [&](const auto& mail) {
+            return SenderOf(*mail.GetBean()) == sender && AuthorOf(*mail.GetBean()) == authorOf(mailId);
         });
     };
-    calendar_source_t source{mailId,   std::nullopt, mailId == 0,    false,     context,
-                             senderOf, authorOf,     liesWithOthers, hasWritten};
+    calendar_source_t source{mailId,   std::nullopt, mailId == 0,    false,          context,
+                             senderOf, authorOf,     liesWithOthers, hasWrittenAlone};
     // An appointment of the person's own needs no mail, and is stored even where those can't be read.
     if (const auto mail = mailId ? m_database->GetEMailContent(mailId) : BeanPointerT<CEMailContentBean>();
         mail.IsValid()) {

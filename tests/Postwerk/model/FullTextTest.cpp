@@ -148,6 +148,18 @@ TEST_F(FullTextTest, FindsWhatIsTypedInAnotherWayThanItIsWritten) {
     Restart();
     for (const char* word : {"2027", "２０２７", "web", "会議"})
         EXPECT_EQ(Search({{"keyword", word}}), Ids{"4"}) << word;
+
+    AddHeader("5", {"",
+                    "",
+                    "news@mail.stadtwerke-nord.example",
+                    "anna.huber@example.org\n\n",
+                    "petra_kranz@example.org\nDr.Weber\n",
+                    {},
+                    1});
+    Restart();
+    for (const char* word : {"stadtwerke", "stadtwerke-nord", "huber", "anna.huber", "kranz", "weber"})
+        EXPECT_EQ(Search({{"keyword", word}}), Ids{"5"}) << word;
+    EXPECT_EQ(Search({{"from", "stadtwerke"}, {"to", "huber"}}), Ids{"5"});
 }
 
 TEST_F(FullTextTest, FindsChineseWordsWithinLongerOnes) {
@@ -263,7 +275,8 @@ TEST_F(FullTextTest, WhatWasLeftCompleteIsNotComparedAgain) {
 
 TEST_F(FullTextTest, MailThatWasIndexedByOlderRulesIsFoundByThoseOfToday) {
     const int mail = account.AddMail({inbox, "ignored"}), plain = account.AddMail({inbox, "ignored"});
-    AddHeader(std::to_string(mail), {"您的火车票", "清华大学", "", "", "", {"副总经理.pdf"}, 2});
+    AddHeader(std::to_string(mail),
+              {"您的火车票", "清华大学", "ann.lee@example.org", "", "", {"副总经理.pdf"}, 2});
     index->AddItem(std::to_string(mail), "請 Réunion\nreunion\n２０２７年度");
     AddHeader(std::to_string(plain), {"plain_words", "", "", "", "", {}, 1});
     index->CatchUp();
@@ -273,18 +286,19 @@ TEST_F(FullTextTest, MailThatWasIndexedByOlderRulesIsFoundByThoseOfToday) {
         file.OpenPrivateFile("ft.db");
         file.ExecuteSql("update emailSearchOrder_t set contents = contents & 3;"
                         "update emailSearchBean_t set subject = substr(subject, 1, 5),"
-                        " fromName = substr(fromName, 1, 4), attList = substr(attList, 1, 8),"
+                        " fromName = substr(fromName, 1, 4), fromMail = substr(fromMail, 1, 19), attList = "
+                        "substr(attList, 1, 8),"
                         " content = substr(content, 1, 25) where docid = " +
                         std::to_string(mail));
     }
     ASSERT_THAT(Search({{"keyword", "火车"}}), IsEmpty());
     index->CatchUp();
     WaitUntilFound("火车");
-    for (const char* word : {"大学", "经理", "2027", "reunion"})
+    for (const char* word : {"大学", "经理", "2027", "reunion", "lee"})
         EXPECT_EQ(Search({{"keyword", word}}), Ids{std::to_string(mail)}) << word;
     Restart();
-    EXPECT_EQ(CountRows("emailSearchOrder_t where contents = 7"), 1);
-    EXPECT_EQ(CountRows("emailSearchOrder_t where contents = 5"), 1);
+    EXPECT_EQ(CountRows("emailSearchOrder_t where contents = 11"), 1);
+    EXPECT_EQ(CountRows("emailSearchOrder_t where contents = 9"), 1);
     EXPECT_EQ(CountRows("emailSearchBean_t where subject = 'plain_words' || char(10) || 'plain words'"), 1);
 }
 

@@ -50,14 +50,9 @@ std::string WithOtherForms(const std::string& text) {
     return text + forms + WordsWithin(text);
 }
 
-std::string WithPlainLetters(const std::string& names) {
-    const std::string plain = WithoutAccents(names);
-    return (plain == names ? names : names + "\n" + plain) + WordsWithin(names);
-}
-
-// Gives a text that was written by older rules the lines that `addForms` adds now. Whether there were any.
-bool Renew(std::string& text, std::string (*addForms)(const std::string&)) {
-    const std::string whole = addForms(text);
+// Gives a text that was written by older rules the forms that it lacks. Whether there were any.
+bool Renew(std::string& text) {
+    const std::string whole = WithOtherForms(text);
     std::unordered_set<std::string_view> known;
     std::string added;
     for (std::size_t start = 0, end = 0; whole.size() > text.size() && start < whole.size();
@@ -87,10 +82,10 @@ struct CEMailSearchBean {
         if (!change.header)
             return;
         subject = WithOtherForms(change.header->subject);
-        fromName = WithPlainLetters(change.header->fromName);
-        fromMail = change.header->fromMail;
-        toMail = WithPlainLetters(change.header->toMail);
-        ccMail = WithPlainLetters(change.header->ccMail);
+        fromName = WithOtherForms(change.header->fromName);
+        fromMail = WithOtherForms(change.header->fromMail);
+        toMail = WithOtherForms(change.header->toMail);
+        ccMail = WithOtherForms(change.header->ccMail);
         display_priority = change.header->display_priority;
         if (!change.header->attList.empty())
             attList = WithOtherForms(boost::join(change.header->attList, "\n"));
@@ -98,10 +93,8 @@ struct CEMailSearchBean {
 
     bool Renew() {
         bool isChanged = false;
-        for (std::string* text : {&subject, &content, &attList})
-            isChanged |= PluginNS::Renew(*text, WithOtherForms);
-        for (std::string* names : {&fromName, &toMail, &ccMail})
-            isChanged |= PluginNS::Renew(*names, WithPlainLetters);
+        for (std::string* text : {&subject, &content, &attList, &fromName, &fromMail, &toMail, &ccMail})
+            isChanged |= PluginNS::Renew(*text);
         return isChanged;
     }
 

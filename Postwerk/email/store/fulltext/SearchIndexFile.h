@@ -25,7 +25,7 @@ public:
     enum Content { kHeader = 1, kText = 2 };
     // By which rules a row's texts were written stands above these bits. Raise it by 4 when texts are to be
     // found in more ways: catching up then writes the older rows anew.
-    static constexpr int kRules = 4;
+    static constexpr int kRules = 8;
 
     explicit CSearchIndexFile(const boost::shared_ptr<CEMailContext>& context) : m_database(context) {}
 

@@ -7,6 +7,7 @@
 #include <boost/algorithm/string/classification.hpp>
 #include <boost/algorithm/string/erase.hpp>
 #include <boost/algorithm/string/trim.hpp>
+#include <unicode/coll.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 #include <unicode/uscript.h>
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <cwctype>
+#include <memory>
 #include <span>
 
 #include <locale.h>
@@ -207,6 +209,21 @@ std::string SmallName(const std::string& name) {
     std::wstring small = Wide(name);
     std::ranges::transform(small, small.begin(), [](wchar_t c) { return towlower_l(c, allLetters); });
     return Utf8(small);
+}
+
+std::string SortKeyOf(const std::string& name) {
+    static const std::unique_ptr<const icu::Collator> order = [] {
+        UErrorCode error = U_ZERO_ERROR;
+        const icu::Locale& own = icu::Locale::getDefault(); // that of "C" has a variant that compares bytes
+        return std::unique_ptr<const icu::Collator>(
+            icu::Collator::createInstance({own.getLanguage(), own.getCountry()}, error));
+    }();
+    if (!order)
+        return SmallName(name);
+    const icu::UnicodeString text = icu::UnicodeString::fromUTF8(name);
+    std::string key(order->getSortKey(text, nullptr, 0), '\0');
+    order->getSortKey(text, reinterpret_cast<std::uint8_t*>(key.data()), static_cast<int>(key.size()));
+    return key;
 }
 
 std::string LookOfName(const std::string& name) {

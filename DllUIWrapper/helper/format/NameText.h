@@ -30,6 +30,8 @@ std::string WithoutMember(const std::string& name);
 
 // In small letters, of whatever alphabet.
 std::string SmallName(const std::string& name);
+// By this, names stand as in a list of the person's language: "Ämter" and "eBay" before "Zoll".
+std::string SortKeyOf(const std::string& name);
 // What people see of a name: where it is the same, they take one for the other, as "AIice" for "Alice".
 std::string LookOfName(const std::string& name);
 // What the words of a name could be read as in which other signs or digits stand among Latin letters: the

@@ -57,18 +57,18 @@ private:
 };
 
 TEST_F(Folders, AreListedByNameAndShowTheirMail) {
-    for (const char* name : {"b", "B", "a"})
+    for (const char* name : {"Z", "b", "Ä", "a"})
         CreateFolder(name);
     Put({.subject = "In a", .folder = "a"});
     Put({.subject = "In the inbox"});
     SignInAndUnfold();
-    EXPECT_SOON(folders.Titles(), {L"B", L"a", L"b"});
+    EXPECT_SOON(folders.Titles(), {L"a", L"Ä", L"b", L"Z"});
 
     ZQ::Testing::Click(folders[L"a"]);
     EXPECT_SOON(list.Titles(), {L"In a"});
     EXPECT_SOON(Shown("caption_lab"), L"a");
     EXPECT_FALSE(Control("email_tab")->IsSelected());
-    EXPECT_SOON(folders.TextsOf("folder_badge"), {L"", L"[1]", L""});
+    EXPECT_SOON(folders.TextsOf("folder_badge"), {L"[1]", L"", L"", L""});
     EXPECT_SOON(Shown("folder_badge"), L"[1]");
 
     RightClick(folders[L"a"]);

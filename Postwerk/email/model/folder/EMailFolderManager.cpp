@@ -1,12 +1,13 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
 
-#include <algorithm>
 #include <boost/make_shared.hpp>
+#include <ranges>
 
 namespace Varnu::PluginNS {
 
@@ -59,10 +60,12 @@ email_folder_list_t CEMailFolderManager::GetList() {
 }
 
 email_folder_list_t CEMailFolderManager::GetNormalFolderList() {
-    auto folders = __Select(
-        [](auto& folder) { return folder.GetFolderType() == folder_normal && folder.CanSelected(); });
-    std::ranges::sort(folders, {}, &CEMailFolder::GetFolderName);
-    return folders;
+    std::multimap<std::string, boost::shared_ptr<CEMailFolder>> byName;
+    for (const auto& folder : GetList())
+        if (folder->CanSelected())
+            byName.emplace(SortKeyOf(folder->GetFolderName()), folder);
+    const auto folders = std::views::values(byName);
+    return {folders.begin(), folders.end()};
 }
 
 email_folder_list_t CEMailFolderManager::GetSystemFolderList() {

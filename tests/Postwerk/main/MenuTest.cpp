@@ -1,6 +1,8 @@
 #include "tests/Postwerk/main/MainWindow.h"
 
 #include "Postwerk/context/ApplicationResource.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -212,6 +214,25 @@ TEST_F(FoundMail, IsArchivedFromWhereItLiesButWhatWasThrownAwayOnlyAlone) {
     EXPECT_FALSE(actions->CanBeArchived(0, {thrownAway, kept}));
     archive({thrownAway});
     EXPECT_SOON(OnServer("Archive"), (Subjects{"Kept", "New", "Thrown away"}));
+}
+
+TEST_F(FoundMail, IsFiledWithoutWhatWasThrownAwayBefore) {
+    CreateFolder("Work");
+    Put({.subject = "Kept", .id = "kept@x"});
+    Put({.subject = "Thrown away", .answers = "kept@x", .folder = "Trash"});
+    SignIn();
+    Click("delete");
+    EXPECT_SOON(list.Titles(), Texts{L"Thrown away"});
+    const int kept = IdOf(L"Kept"), thrownAway = IdOf(L"Thrown away");
+    const auto file = [&](const std::vector<int>& mailIds) {
+        const auto own = account->GetContext()->AppRes()->EMailFolderManager()->GetNormalFolderList();
+        PluginNS::CChosenMails(account->GetContext(), 0, mailIds).MoveTo(own.at(0)->GetRecordId());
+    };
+    file({thrownAway, kept});
+    EXPECT_SOON(OnServer("Work"), Subjects{"Kept"});
+    EXPECT_EQ(OnServer("Trash"), Subjects{"Thrown away"});
+    file({thrownAway});
+    EXPECT_SOON(OnServer("Work"), (Subjects{"Kept", "Thrown away"}));
 }
 
 TEST_F(MailsOwnMenu, LeavesAMailToOneselfInSentWhenItIsThrownAway) {

@@ -90,20 +90,27 @@ void TakeOutOthers(conversation_t& mails) {
                   [suspect = Suspect(mails)](const written_t& one) { return !one.IsOfSameWriter(suspect); });
 }
 
+id_set_t FoldersOf(const written_t& one, int allMailId) {
+    id_set_t ids;
+    for (const auto& link : one.mail->GetLinkList())
+        ids.insert(link->GetFolderId());
+    if (ids.size() > 1)
+        ids.erase(allMailId); // which some servers list each mail in
+    return ids;
+}
+
+void TakeOutThrownAway(conversation_t& mails, CEMailFolderMapping& folders) {
+    const int allMailId = folders.GetFolderId(folder_allmail), trashId = folders.GetFolderId(folder_trash);
+    std::erase_if(mails,
+                  [&](const written_t& one) { return FoldersOf(one, allMailId) == id_set_t{trashId}; });
+}
+
 // What others have written and the person has filed elsewhere than the stranger's mail, and the own answers
-// to it. What has been thrown away before is no longer meant.
-void TakeOutFiled(conversation_t& mails, int allMailId, int trashId) {
-    const auto foldersOf = [&](const written_t& one) {
-        id_set_t ids;
-        for (const auto& link : one.mail->GetLinkList())
-            ids.insert(link->GetFolderId());
-        if (ids.size() > 1)
-            ids.erase(allMailId); // which some servers list each mail in
-        return ids;
-    };
-    std::erase_if(mails, [&](const written_t& one) { return foldersOf(one) == id_set_t{trashId}; });
+// to it.
+void TakeOutFiled(conversation_t& mails, int allMailId) {
     if (mails.empty())
         return;
+    const auto foldersOf = [&](const written_t& one) { return FoldersOf(one, allMailId); };
     const written_t suspect = Suspect(mails);
     id_set_t folders;
     for (const written_t& one : mails)
@@ -195,8 +202,22 @@ CChosenMails CChosenMails::__WithoutFiled(bool forGood) const {
     if (m_folderId == 0)
         meant.m_mailIds = Without(m_context, m_mailIds, [&](conversation_t& mails) {
             const auto folders = m_context->AppRes()->EMailFolderMapping();
-            TakeOutFiled(mails, folders->GetFolderId(folder_allmail),
-                         forGood ? 0 : folders->GetFolderId(folder_trash));
+            if (!forGood)
+                TakeOutThrownAway(mails, *folders);
+            TakeOutFiled(mails, folders->GetFolderId(folder_allmail));
+        });
+    return meant;
+}
+
+// Nor does it show what has been thrown away before, unless that is all.
+CChosenMails CChosenMails::__WithoutThrownAway() const {
+    CChosenMails meant = *this;
+    if (m_folderId == 0)
+        meant.m_mailIds = Without(m_context, m_mailIds, [&](conversation_t& mails) {
+            conversation_t kept = mails;
+            TakeOutThrownAway(kept, *m_context->AppRes()->EMailFolderMapping());
+            if (!kept.empty())
+                mails = std::move(kept);
         });
     return meant;
 }
@@ -212,7 +233,7 @@ void CChosenMails::MoveToTrash() const {
 void CChosenMails::MoveToType(int folderType) const {
     if (folderType == folder_allmail ? !CanBeArchived() : GetFolderType() == folderType)
         return;
-    CChosenMails meant = *this;
+    CChosenMails meant = folderType == folder_inbox ? __WithoutThrownAway() : *this;
     if (folderType == folder_junk)
         meant.m_mailIds = Without(m_context, m_mailIds, TakeOutOthers);
     meant.__Do([&](CEMailActionManager& actions, const auto& ids) {
@@ -222,8 +243,9 @@ void CChosenMails::MoveToType(int folderType) const {
 }
 
 void CChosenMails::MoveTo(int folderId) const {
-    __Do([&](CEMailActionManager& actions, const auto& ids) {
-        __TellMoving();
+    const CChosenMails meant = __WithoutThrownAway();
+    meant.__Do([&](CEMailActionManager& actions, const auto& ids) {
+        meant.__TellMoving();
         actions.MoveToFolder(m_folderId, ids, folderId);
     });
 }

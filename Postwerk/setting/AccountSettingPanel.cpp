@@ -54,6 +54,10 @@ std::wstring WhatIsNowhereElse(const context_t& context) {
                 AnyFormatString(
                     LangUtils::GetMText("Sent mails that the server's Sent folder may not hold yet: %1%."),
                     count);
+    if (const int count = services ? services->EMailDatabaseManager()->CountPendingActions() : 0; count > 0)
+        text += L"\n\n" + AnyFormatString(LangUtils::GetMText("Changes to mails that the server doesn't know "
+                                                              "of yet: %1%. They will be undone."),
+                                          count);
     if (PluginNS::IEMailEditorAction::IsAnyOpen(context))
         text +=
             std::wstring(L"\n\n") + LangUtils::GetMText("What you are writing in open windows is lost, too.");

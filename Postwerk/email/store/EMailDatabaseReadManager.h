@@ -120,6 +120,9 @@ public:
     BeanListT<CEMailAttachmentPartBean>
     QueryPartListForShow(int limit, const std::tuple<std::string, std::vector<std::string>>& filter);
 
+    // What a person has done to mails and the server doesn't know of yet.
+    int CountPendingActions();
+
     // Drafts. Listed and counted are those that are ready, the newest first.
     BeanPointerT<CEMailDraftBean> GetEmailDraft(const std::string& guid);
     void QueryDraftList(BeanListT<CEMailDraftBean>& appendTo);

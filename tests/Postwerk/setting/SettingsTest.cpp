@@ -250,6 +250,10 @@ TEST_F(AccountPage, SaysBeforeItDeletesWhatIsNowhereElse) {
         LangUtils::GetMText("Drafts and mails that have not been sent: %1%. They are nowhere else."), 1);
     const std::wstring unfiled = AnyFormatString(
         LangUtils::GetMText("Sent mails that the server's Sent folder may not hold yet: %1%."), 1);
+    const std::wstring untold = AnyFormatString(
+        LangUtils::GetMText(
+            "Changes to mails that the server doesn't know of yet: %1%. They will be undone."),
+        1);
     const auto drafts = PluginNS::EMailNS::CEMailDraftManager::Of(ann.Context());
     const auto draft = drafts->FakeDraft("waits");
     draft->SetReady(true);
@@ -257,10 +261,16 @@ TEST_F(AccountPage, SaysBeforeItDeletesWhatIsNowhereElse) {
     const auto sent = drafts->FakeDraft("sent");
     sent->SetState(PluginNS::send_state_sent);
     drafts->Store(sent);
-    StoreAccount::Settle();
-    EXPECT_THAT(ask(0), AllOf(HasSubstr(unsent), HasSubstr(unfiled), Not(HasSubstr(typed))));
+    ann.Write([](auto& store) {
+        PluginNS::EMailNS::CPendingActionBean action;
+        store.SavePendingAction(action); // the server knows
+        action.read = 1;
+        store.SavePendingAction(action);
+    });
+    EXPECT_THAT(ask(0),
+                AllOf(HasSubstr(unsent), HasSubstr(unfiled), HasSubstr(untold), Not(HasSubstr(typed))));
     const Compose page(ben.Context());
-    EXPECT_THAT(ask(1), AllOf(Not(HasSubstr(unsent)), HasSubstr(typed)));
+    EXPECT_THAT(ask(1), AllOf(Not(HasSubstr(unsent)), Not(HasSubstr(untold)), HasSubstr(typed)));
     EXPECT_THAT(ask(2), AllOf(Not(HasSubstr(unsent)), Not(HasSubstr(typed))));
     Expect("Abc");
 }

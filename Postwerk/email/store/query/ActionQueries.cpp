@@ -6,6 +6,14 @@ namespace Varnu::PluginNS::EMailNS {
 using Action = CPendingActionBean;
 using Mail = CEMailContentBean;
 
+// Without what waits for a mail that another program has moved, and which may never come.
+int IEMailDatabaseReadManager::CountPendingActions() {
+    return Count(
+        m_database,
+        "from pendingActionBean_t where (targetId<>0 or read>=0 or starred>=0) and folderId<{anywhere}",
+        Action::kAnywhereWithOthers);
+}
+
 void CEMailDatabaseManager::SavePendingAction(const Action& action) {
     const bool isNeeded = action.HasWish() || action.uid == 0;
     if (action.recordId == 0) {

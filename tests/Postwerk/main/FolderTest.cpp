@@ -231,6 +231,17 @@ TEST_F(Folders, ARefusalTakesNoKeysFromAnotherWindow) {
     EXPECT_SOON(told, AnyFormatString(Said("Delete Folder Failed:%1%").c_str(), L"Other"));
 }
 
+// It is too large to be fetched unasked.
+TEST_F(Folders, OneThatWasNeverOpenedIsMarkedAsRead) {
+    CreateFolder("Shops");
+    Server().Fill(user + "/.Shops", 501,
+                  [](int i) { return "Subject: " + std::to_string(i) + "\n\nText\n"; });
+    SignInAndUnfold();
+    RightClick(folders[L"Shops"]);
+    Pick("Mark all as read");
+    EXPECT_SOON(OnServer("Shops", "UNSEEN"), {});
+}
+
 TEST_F(Folders, OneThatIsDeletedElsewhereGivesWayToTheInbox) {
     CreateFolder("Other");
     Put({.subject = "A", .folder = "Other"});

@@ -55,12 +55,16 @@ void CEMailActionManager::MakeEMailAsReaded(const mail_ids_t& mailIds, bool read
 }
 
 // To look for them would take the UI thread too long.
-void CEMailActionManager::MakeAllReaded(int folderId) {
-    const auto work = [folderId, context = GetContext()] {
+void CEMailActionManager::MakeAllReaded(int folderId, unsigned endUid) {
+    const auto work = [=, context = GetContext()] {
         const auto services = context->AppRes();
         if (!services)
             return;
-        const auto unread = services->EMailDatabaseWriteManager()->GetUnreadEMails(folderId);
+        const auto store = services->EMailDatabaseWriteManager();
+        EMailNS::id_set_t unread = store->GetUnreadEMails(folderId);
+        if (endUid != 0)
+            for (const auto& link : store->QueryEMailFolderLinkList(folderId, endUid, 0))
+                unread.erase(link->emailRecordId);
         services->EMailSyncToDbLoop()->ASyncSetEMailListReaded({unread.begin(), unread.end()}, true);
     };
     EMailNS::CEMailWriteDatabaseLoop::GetInstance()->SafePost(work,

@@ -21,7 +21,7 @@ public:
     using CBaseContextObject::CBaseContextObject;
 
     void MakeEMailAsReaded(const mail_ids_t& mailIds, bool read);
-    void MakeAllReaded(int folderId);
+    void MakeAllReaded(int folderId, unsigned endUid = 0); // with one: what has a lower UID
     void MakeStarred(const mail_ids_t& mailIds, bool starred);
     // Stars the mail that the conversation's row in the folder shows, or unstars all of them.
     void MakeStarredForGroup(int groupId, int folderId, bool starred);
@@ -43,7 +43,7 @@ public:
     // For good. `folderId` is the one that the person sees, or 0.
     void DeleteEMailList(const mail_ids_t& mailIds, int folderId);
     void DeleteOneEMail(const EMailNS::CEMailContentBeanID& mailId, int folderId);
-    void DeleteAllIn(int folderId, unsigned endUid = 0); // with one: what has a lower UID
+    void DeleteAllIn(int folderId, unsigned endUid = 0); // as above
     void DeleteFolder(int folderId);
 
     // Each opens a compose window in a later turn of the UI loop.

@@ -63,8 +63,10 @@ void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, c
     });
 }
 
-void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& services, int folderId,
-                          unsigned uidNext) {
+using action_t = void (CEMailActionManager::*)(int folderId, unsigned endUid);
+
+void DoWhenFetched(const context_ptr& context, CApplicationResource& services, int folderId, unsigned uidNext,
+                   action_t action) {
     const auto waiting = std::make_shared<UI::CTypedNotifyWrapper>();
     const auto go = [=](bool isFetched) {
         const auto now = context->AppRes();
@@ -72,37 +74,42 @@ void DeleteAllWhenFetched(const context_ptr& context, CApplicationResource& serv
             return;
         if (!isFetched)
             return InformLater(kAway);
-        now->EMailActionManager()->DeleteAllIn(folderId, uidNext); // but for what has come since
+        (*now->EMailActionManager().*action)(folderId, uidNext); // but for what has come since
     };
     *waiting = context->UINotifyManager()->onEMailInFolderSyncFinished.Add([=](int id, int error) {
         if (id == folderId)
             UILoop::Post([=] { go(error == 0); });
     });
     services.EMailFolderSyncManager()->RepairFolder(folderId);
-    // A later answer would also delete what the person has thrown away since.
+    // A later answer would also mean what the person has thrown away or left unread since.
     UILoop::DelayPost([=] { go(false); }, kServerPatience);
 }
 
-// What is listed goes at once. What was moved there since the folder was last shown is on the server alone.
-void Empty(const context_ptr& context, CApplicationResource& services, const CEMailFolder& folder) {
-    const int folderId = folder.GetRecordId(), type = services.EMailFolderMapping()->GetFolderType(folderId);
-    if (!IsBinType(type))
-        return;
-    const std::string name = folder.GetFolderName();
-    if (!Confirm("Do you want to delete those emails?") || !context->AppRes())
-        return;
+// To what is listed at once. What was moved there since the folder was last shown is on the server alone, as
+// is all of a large one that never was.
+void DoToAll(const context_ptr& context, CApplicationResource& services, const CEMailFolder& folder,
+             action_t action) {
+    const int folderId = folder.GetRecordId();
     const int listed = services.EMailFolderLinkManager()->GetEMailLinkCountByFolder(folderId);
-    const auto onCount = [context, folderId, listed](int count, unsigned uidNext) {
+    const auto onCount = [=](int count, unsigned uidNext) {
         if (count > 0 && count != listed && uidNext != 0)
             PostToAccount(context, [=](CApplicationResource& now) {
-                DeleteAllWhenFetched(context, now, folderId, uidNext);
+                DoWhenFetched(context, now, folderId, uidNext, action);
             });
     };
     // Without a line, the answer would also count what is thrown away elsewhere until there is one.
     if (const auto network = context->NetworkSolution(); network && !network->GetLine().IsDown())
-        IEMailOneSolution::Of(context)->AsyncCountEMail(name, onCount);
+        IEMailOneSolution::Of(context)->AsyncCountEMail(folder.GetFolderName(), onCount);
+    else if (listed == 0)
+        InformLater(kAway);
     if (listed > 0)
-        services.EMailActionManager()->DeleteAllIn(folderId);
+        (*services.EMailActionManager().*action)(folderId, 0);
+}
+
+void Empty(const context_ptr& context, CApplicationResource& services, const CEMailFolder& folder) {
+    const int type = services.EMailFolderMapping()->GetFolderType(folder.GetRecordId());
+    if (IsBinType(type) && Confirm("Do you want to delete those emails?") && context->AppRes())
+        DoToAll(context, services, folder, &CEMailActionManager::DeleteAllIn);
 }
 
 void DoCommand(const context_ptr& context, CApplicationResource& services, int folderId, int command) {
@@ -113,7 +120,9 @@ void DoCommand(const context_ptr& context, CApplicationResource& services, int f
         return;
     switch (command) {
     case kMarkRead:
-        return services.EMailActionManager()->MakeAllReaded(folderId);
+        return folder->IsAllSynced()
+                   ? services.EMailActionManager()->MakeAllReaded(folderId)
+                   : DoToAll(context, services, *folder, &CEMailActionManager::MakeAllReaded);
     case kReceive:
         return services.EMailFolderSyncManager()->ReceiveFolder(folderId, true);
     case kEmptyTrash:

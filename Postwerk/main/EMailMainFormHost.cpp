@@ -2,12 +2,15 @@
 
 #include "DllUIWrapper/controls/RadioBoxView.h"
 #include "DllUIWrapper/controls/RadioGroupWrapper.h"
+#include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/GuardedCall.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/NotifyItem.h"
 #include "DllUIWrapper/platform/DelayPostProxy.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/sync/EMailAllNewEMail.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
@@ -15,8 +18,10 @@
 #include "Postwerk/email/ui/list/EMailDataSources.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/email/ui/outbox/EMailSentListView.h"
+#include "Postwerk/main/EMailSearch.h"
 #include "Postwerk/main/EMailUIFormSectionManager.h"
 #include "Postwerk/main/MainUISwitchMonitor.h"
+#include "Postwerk/notify/EMailActionMessagePanel.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "Postwerk/notify/GlobalNotificationManager.h"
 
@@ -76,6 +81,7 @@ private:
     std::deque<UI::CButton> m_buttons;
     boost::shared_ptr<IEMailSentListViewAction> m_drafts; // made when it is first shown
     CDelayPostProxy m_receivePause;
+    CLifeToken m_life;
     UI::CTypedNotifyWrapper m_foldersChanged;
 };
 
@@ -160,6 +166,14 @@ void CEMailMainFormHost::SwitchToStarFolder() {
     m_entries.SetCheckedItem("star");
     Switch("Stared_menu", UI::view_mail);
     m_sectionManager.SetListViewDataSource(CEMailStarredDataSource::CreateNew(GetContext()));
+    const auto note = m_life.Guard(boost::function<void(int)>([this, context = GetContext()](int folderId) {
+        const auto folder = context == GetContext() && CheckStarBoxSelected()
+                                ? context->AppRes()->EMailFolderManager()->GetFolderByRecordId(folderId)
+                                : nullptr;
+        if (folder && folder->GetFolderType() != folder_inbox) // which comes by itself
+            UI::EMailActionMessagePanel::DisplayMessage(NoteToOpen(*folder, "starred_lacks_folder"));
+    }));
+    GetContext()->AppRes()->EMailFolderSyncManager()->FindUnsearchedFolder(note);
 }
 
 void CEMailMainFormHost::__ShowUnread() {

@@ -46,6 +46,13 @@ CEMailFullTextSearchDatabase::names_t OwnNames(const boost::shared_ptr<CEMailCon
 
 } // namespace
 
+std::wstring NoteToOpen(const CEMailFolder& folder, const char* textId) {
+    const std::wstring name = folder.GetFolderType() == folder_allmail
+                                  ? LangUtils::GetMText("Archive_menu")
+                                  : CCodecConvertHelper::Utf8ToUnicode(folder.GetFolderName());
+    return AnyFormatString(LangUtils::GetMText(textId), name);
+}
+
 CEMailSearch::CEMailSearch(CEMailListView& list, std::function<void(const std::wstring&)> note)
     : m_list(list)
     , m_note(std::move(note)) {
@@ -91,12 +98,8 @@ void CEMailSearch::__NoteWhatIsNotSearched() {
                                 : nullptr;
         if (!folder)
             return;
-        if (folder->GetFolderType() == folder_inbox)
-            return m_note(LangUtils::GetMText("search_lacks_older"));
-        const std::wstring name = folder->GetFolderType() == folder_allmail
-                                      ? LangUtils::GetMText("Archive_menu")
-                                      : CCodecConvertHelper::Utf8ToUnicode(folder->GetFolderName());
-        m_note(AnyFormatString(LangUtils::GetMText("search_lacks_folder"), name));
+        m_note(folder->GetFolderType() == folder_inbox ? LangUtils::GetMText("search_lacks_older")
+                                                       : NoteToOpen(*folder, "search_lacks_folder"));
     }));
     GetContext()->AppRes()->EMailFolderSyncManager()->FindUnsearchedFolder(note);
 }

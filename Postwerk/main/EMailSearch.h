@@ -8,7 +8,11 @@
 
 namespace Varnu::PluginNS {
 
+class CEMailFolder;
 class CEMailListView;
+
+// The text with the name of the folder, which the person has to open before its mail is known.
+std::wstring NoteToOpen(const CEMailFolder& folder, const char* textId);
 
 // Answers onSearchEMail from the account's full-text index, in the conversation list. Only the newest search
 // shows its result, and only while the person has not gone elsewhere. UI thread.

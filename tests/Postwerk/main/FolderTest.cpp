@@ -349,6 +349,15 @@ TEST_F(Folders, KeysReachThemAndTheirMenus) {
     EXPECT_SOON(OnServer("Junk", "SEEN"), {"Spam"});
 }
 
+TEST_F(Folders, TheStarredListNamesALargeOneThatIsNotKnownYet) {
+    Server().Fill(user + "/.Archive", 501,
+                  [](int i) { return "Subject: " + std::to_string(i) + "\n\nText\n"; });
+    SignIn();
+    Click("star");
+    EXPECT_SOON(Shown("list_action_msg_text"),
+                AnyFormatString(Said("starred_lacks_folder").c_str(), Said("Archive_menu")));
+}
+
 TEST_F(Folders, StarredAndUnreadListsShowTheirOwn) {
     Put({.subject = "Starred", .read = true, .starred = true});
     Put({.subject = "Unread"});

@@ -124,7 +124,7 @@ public:
             const int unopenedId = Find(m_unopenedId) ? 0 : m_unopenedId;
             return done(IsInboxComing() ? GetFolderId(folder_inbox) : unopenedId);
         }
-        m_awaitsCount = done; // nobody else asks meanwhile
+        m_awaitsCount = done; // whoever has asked before is out of sight
         SyncAllFolders();
     }
 

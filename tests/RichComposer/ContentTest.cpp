@@ -941,6 +941,8 @@ TEST_F(ContentTest, NoMailHoldsUpWhoAnswersIt) {
              "<p style='font-family: \"cid:" + Repeat("\\\"", 200'000) + "'>",
              Repeat("<div style='display: grid; grid-template-columns: auto 1fr; padding-left: 1%'>", 30) +
                  "<p>",
+             "<a href='http://x.example/" + std::string(600'000, 'a') + "'>b" + std::string(500'000, 'a') +
+                 "</a><p>",
          }) {
         SCOPED_TRACE(start.substr(0, 40));
         Load("<div>mine </div><blockquote type='cite'><div class='zorvan-mail'>" + start +

@@ -168,20 +168,23 @@ class Sight {
         this.#places.set(body, {grounds: lay([getComputedStyle(root).backgroundColor]), opacity: 1, room});
     }
 
-    // Each word of a line is painted over the ones before it, and so is a box that is lifted.
-    findCovered(texts) {
+    // Each word of a line is painted over the ones before it, and so is a box that is lifted. A stranger could use up the time with
+    // those that nobody asks about.
+    findCovered(texts, asked = new Set(texts)) {
         const boxes = texts.map(boxOf), lowest = []; // how far down the texts reach until there
         for (const {bottom} of boxes)
             lowest.push(Math.max(bottom, lowest.at(-1) ?? bottom));
         texts.forEach((text, i) => {
             // Letters that margins pull together look like a full stop, too.
-            if (i && meet(boxes[i - 1], boxes[i]) && isMostlyUnder(linesOf(texts[i - 1]).at(-1), linesOf(text)[0]) &&
+            if (asked.has(texts[i - 1]) && meet(boxes[i - 1], boxes[i]) &&
+                isMostlyUnder(linesOf(texts[i - 1]).at(-1), linesOf(text)[0]) &&
                 !this.unseenPartsOf(text).length)
                 this.#covered.set(texts[i - 1], [[0, texts[i - 1].length]]);
             for (let element = text.parentElement; i && !element.contains(texts[i - 1]); element = element.parentElement)
                 for (const cover of this.#coversOf(element))
                     for (let before = i; before-- && lowest[before] > cover.top;)
-                        if (hasRoom(overlap(boxes[before], cover)) && !this.#placeOf(element).lifted.contains(texts[before]))
+                        if (asked.has(texts[before]) && hasRoom(overlap(boxes[before], cover)) &&
+                            !this.#placeOf(element).lifted.contains(texts[before]))
                             this.#hide(texts[before], cover);
         });
     }
@@ -259,7 +262,7 @@ function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
     holdBackSubstitutes(body, selection, isMeant);
     const sight = new Sight(body, pullsOut), marked = endsOf(selection);
     const texts = textsIn(body), taken = texts.filter(text => selection.containsNode(text, true) && isMeant(text));
-    sight.findCovered(texts.slice(texts.indexOf(taken[0]), texts.indexOf(taken.at(-1)) + 1 + COVERS));
+    sight.findCovered(texts.slice(texts.indexOf(taken[0]), texts.indexOf(taken.at(-1)) + 1 + COVERS), new Set(taken));
     const unseen = taken
         .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
     if (!unseen.length)

@@ -89,10 +89,11 @@ const PlainText = {
     return address && !this.says(element.textContent.trim(), address, /^tel:/i.test(link)) ? ` <${address}>` : '';
   },
 
-  // People write a number with blanks, and with the zero that it begins with at home.
+  // People write a number with blanks, and with the zero that it begins with at home. To look for endless words takes endless time.
   says(words, address, isNumber) {
+    const LONGEST = 2000;
     const digits = text => text.replace(/\(0\)|^\D*0+|\D/g, '');
-    return address.includes(words) || isNumber && digits(words) && digits(address).endsWith(digits(words));
+    return words.length <= LONGEST && address.includes(words) || isNumber && digits(words) && digits(address).endsWith(digits(words));
   },
 };
 

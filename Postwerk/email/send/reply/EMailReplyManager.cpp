@@ -44,14 +44,24 @@ void OpenEditorLater(Action app_actions_t::*action, const Args&... args) {
     UILoop::Post([=] { (CAppActions::Table().*action)(args...); });
 }
 
+// A reply is kept again and again while one types, and a long quote takes its time to read. UI thread.
+const std::set<std::string>& PicturesShownIn(std::string html) {
+    static std::pair<std::string, std::set<std::string>> last;
+    const std::string_view typed = ReplyUtils::TypedInto(html);
+    html.erase(typed.data() - html.data(), typed.size());
+    if (last.first != html)
+        last = {html, EMailTextContentHandler::WordsOfHtml(html).pictures};
+    return last.second;
+}
+
 // A picture that the quote doesn't show would reach its recipients as a file of the person's.
 draft_attachment_list_t ListQuotedPictures(CEMailInfo& mail, const std::string& html) {
     email_part_list_t parts;
     mail.GetAllPartList(parts);
     std::erase_if(parts, [](const auto& part) { return !part->IsInline(); });
-    if (parts.empty()) // as in most, and a reply is kept while one types
+    if (parts.empty()) // as in most
         return {};
-    const std::set<std::string> shown = EMailTextContentHandler::WordsOfHtml(html).pictures;
+    const std::set<std::string>& shown = PicturesShownIn(html);
     draft_attachment_list_t pictures;
     for (const auto& part : parts) {
         if (!shown.contains(CWebURLEncoder::Decode(part->GetLocalPath())))

@@ -941,7 +941,7 @@ TEST_F(ContentTest, NoMailHoldsUpWhoAnswersIt) {
              "<p style='font-family: \"cid:" + Repeat("\\\"", 200'000) + "'>",
              Repeat("<div style='display: grid; grid-template-columns: auto 1fr; padding-left: 1%'>", 30) +
                  "<p>",
-             "<a href='http://x.example/" + std::string(600'000, 'a') + "'>b" + std::string(500'000, 'a') +
+             "<a href='http://x.example/" + std::string(1'100'000, 'a') + "'>ab" + std::string(150'000, 'a') +
                  "</a><p>",
          }) {
         SCOPED_TRACE(start.substr(0, 40));

@@ -159,6 +159,13 @@ meeting_ptr_t CCalendarDatabaseManager::QueryMeetingBean(const std::string& meet
     return m_database.QueryForId<CEMailMeetingBean>(meetingId);
 }
 
+std::vector<meeting_ptr_t> CCalendarDatabaseManager::ListProposed(const std::string& meetingId) {
+    const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
+    query->Set("where meetingid >= {FIRST} and meetingid < {END}");
+    query->Bind("FIRST", MeetingIds::BySender(meetingId, ""));
+    return AllRows(query->Bind("END", MeetingIds::BySender(meetingId, "~")));
+}
+
 meeting_ptr_t CCalendarDatabaseManager::FindProposed(const std::string& meetingId, int start) {
     const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
     query->Set("where meetingid >= {FIRST} and meetingid < {END} and starttime = {START} limit 1");

@@ -146,6 +146,10 @@ bool CMeetingAttendees::WasUnheard(const CEMailMeetingResponseBean& member) cons
 // The organizer has only asked again, when the place was corrected or somebody else invited.
 bool CMeetingAttendees::StillHolds(const CEMailMeetingResponseBean& member) const {
     const auto& event = m_word.GetEvent();
+    // The person may have been asked about another date since.
+    if (m_word.IsOfDates() &&
+        CChangedOccurrences(m_meeting->occurrences).CountStanding() > std::ssize(m_word.ListDates()))
+        return false;
     return m_source.isOwn && m_word.IsAnswer() && IsOwn(member.email) && !IsAnswered(member.response) &&
            member.syncflag == response_sync_none && m_meeting->meetingmethod != "CANCEL" &&
            !event.GetStartTime().is_special() &&

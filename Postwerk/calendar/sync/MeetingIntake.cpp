@@ -472,8 +472,22 @@ void CMeetingIntake::HearOrganizer(const CMeetingWord& word) {
     } else if (word.IsOfDates()) {
         HearOfDates(word);
     } else {
+        DropApart(word);
         HearOfWhole(word);
     }
+}
+
+// What an assistant has said, and the person has accepted, gives way to what the organizer says after it.
+void CMeetingIntake::DropApart(const CMeetingWord& word) {
+    if (word.GetKind() == word_kind_t::Other || m_source.mailId == 0)
+        return;
+    const speaker_t now = m_speakers.OfText(word.GetOrganizer(), *m_meeting.GetBean());
+    for (auto& apart : m_calendar.ListProposed(m_id))
+        if (apart->meetingid != m_id && !IsOff(apart->flag) && apart->createtime < word.GetTime() &&
+            m_speakers.OfStored(*apart.GetBean()) < now) {
+            apart.Delete();
+            m_isHeardAnew = true; // the person's answer to it holds where the time is the same
+        }
 }
 
 // A service may send its reminders from another address.
@@ -691,6 +705,8 @@ void CMeetingIntake::TakeOver(CEMailMeetingBean said, bool hasSameRule) {
 
 // The subject and the times stay: a cancellation needn't repeat them.
 void CMeetingIntake::Cancel(const CEMailMeetingBean& said) {
+    if (IsAnswer(m_meeting->meetingmethod) && !said.subject.empty())
+        m_meeting->subject = said.subject; // an answer's title may begin with what was answered
     m_meeting->meetingmethod = said.meetingmethod;
     m_meeting->occurrences = said.occurrences;
     m_meeting->emailrecordid = said.emailrecordid;

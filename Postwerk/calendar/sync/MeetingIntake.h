@@ -57,6 +57,7 @@ private:
     void HearOrganizer(const CMeetingWord& word);
     bool IsRepeated(const CMeetingWord& word) const;
     void HearApart(const CMeetingWord& word);
+    void DropApart(const CMeetingWord& word);
     void HearOfDates(const CMeetingWord& word);
     void HearOfWhole(const CMeetingWord& word);
 

@@ -54,11 +54,12 @@ public:
     // False when that is nothing new.
     bool TellDates(CChangedOccurrences& dates, const std::string& speaker) const;
 
+    std::vector<boost::shared_ptr<ICNS::CCalEvent>> ListDates() const;
+
 private:
     CMeetingWord(const boost::shared_ptr<ICNS::CCalCalendar>& calendar, const calendar_source_t& source);
     void AddGuests(const std::set<std::string>& guests);
     bool IsCancelled(const ICNS::CCalEvent& event) const;
-    std::vector<boost::shared_ptr<ICNS::CCalEvent>> ListDates() const;
     boost::posix_time::ptime FindStartAfter(const boost::posix_time::ptime& midnight) const;
     bool AnswerDates(CChangedOccurrences& dates) const;
 

@@ -833,6 +833,69 @@ TEST_F(Meetings, WhatASecondSenderHasMovedIsAcceptedAtTheNewTime) {
     EXPECT_THAT(standing("n"), ElementsAre("1997-07-06|NEEDS-ACTION"));
 }
 
+// The person has accepted what the assistant has moved, and would go to a meeting that is off.
+TEST_F(Meetings, WhatASecondSenderHasMovedGoesWithTheOrganizersCancellation) {
+    const std::string moved = "SEQUENCE:1\nDTSTART:19970706T200000Z\nDTEND:19970706T210000Z\n";
+    unsigned last = 0;
+    for (const std::string order : {"1234", "4321", "4213", "1243"}) {
+        for (const char mail : order) {
+            const unsigned number = last + mail - '0';
+            if (mail == '1')
+                Receive(number, Calendar("REQUEST", kTimes + kMe, order));
+            else if (mail == '2')
+                Receive(number, Calendar("REQUEST", moved + kMe, order), "wim@example.org");
+            else if (mail == '3')
+                Receive(
+                    number,
+                    Calendar("REPLY", moved + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n", order),
+                    "me@example.org", m_sent);
+            else
+                Receive(number, Calendar("CANCEL", "SEQUENCE:2\n" + kTimes + kMe, order));
+        }
+        last += 10;
+        EXPECT_THAT(Query("select meetingid from emailMeetingBean_t where flag = 0"), ElementsAre()) << order;
+    }
+}
+
+TEST_F(Meetings, AnAnswerToOneDateIsNoneToTheNextWhicheverIsReadFirst) {
+    const auto date = [](const std::string& day, const std::string& method, const std::string& lines,
+                         const std::string& id) {
+        return Calendar(method,
+                        "RECURRENCE-ID:" + day + "T200000Z\nDTSTART:" + day + "T200000Z\nDTEND:" + day +
+                            "T210000Z\n" + lines,
+                        id);
+    };
+    unsigned last = 0;
+    for (const std::string order : {"123", "132", "213", "231", "312", "321"}) {
+        for (const char mail : order)
+            if (mail == '2')
+                Receive(
+                    last + 2,
+                    date("19970701", "REPLY", "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n", order),
+                    "me@example.org", m_sent);
+            else
+                Receive(last + mail - '0',
+                        date(mail == '1' ? "19970701" : "19970708", "REQUEST", kMe, order));
+        last += 10;
+        EXPECT_THAT(
+            Query("select response from emailMeetingResponseBean_t where meetingid = '" + order + "'"),
+            ElementsAre("NEEDS-ACTION"))
+            << order;
+    }
+}
+
+// As Outlook writes it.
+TEST_F(Meetings, ACancelledOneIsNotCalledLikeAnAnswerThatWasReadFirst) {
+    const auto own = [](const std::string& method, const std::string& lines) {
+        return boost::replace_all_copy(Calendar(method, kTimes + lines), "Ann@", "me@");
+    };
+    Receive(2, own("REPLY", "SUMMARY:Accepted: Match\nATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n"),
+            "carl@example.org");
+    Receive(3, own("CANCEL", "SEQUENCE:1\nSUMMARY:Match\n" + kCarl), "me@example.org", m_sent);
+    Receive(1, own("REQUEST", "SUMMARY:Match\n" + kCarl), "me@example.org", m_sent);
+    EXPECT_THAT(Query("select subject from emailMeetingBean_t where subject != ''"), ElementsAre("Match"));
+}
+
 // Every guest of a webinar knows its id.
 TEST_F(Meetings, WhoWritesWithoutAnAddressChangesNothingOfAnothers) {
     const auto webinar = [](const std::string& method, const std::string& subject) {

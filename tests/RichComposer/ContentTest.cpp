@@ -953,6 +953,32 @@ TEST_F(ContentTest, NoMailHoldsUpWhoAnswersIt) {
     }
 }
 
+// Others would read another letter than the person has written.
+TEST_F(ContentTest, WhatIsPastedReadsTheSameElsewhere) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"<ul style=\"list-style-type: 'I do not '\"><li>agree</ul>", "I do not"},
+        {"<b style='direction: rtl; unicode-bidi: bidi-override'>501</b>", "override"},
+        {"<bdo dir=rtl>501</bdo>", "<bdo"},
+        {"<b>&#8238;501</b>", "\u202e"},
+        {"<b style='font-size: calc(50vw - 396px)'>not</b>", "vw"},
+        {"<b style='font-size: calc(100em - 1390px)'>not</b>", "calc"},
+        {"<b style='font-size: 2ex'>not</b>", "ex;"},
+        {"<div style='display: flex'><p style='width: calc(100% - 550px); min-width: 0'>not</p>"
+         "<b style='background: yellow'>apples</b></div>",
+         "calc"},
+    };
+    for (const auto& [html, gone] : cases) {
+        Load("<div><br></div>");
+        PasteHtml(std::string(html) + "<p>end</p>");
+        ASSERT_TRUE(Becomes(HasSubstr("end")));
+        EXPECT_THAT(Body(), Not(HasSubstr(gone))) << html;
+    }
+    Load("<div><br></div>");
+    PasteHtml("<h1 style='font-size: calc(20px + 1vw)'>Title</h1><p>end</p>");
+    ASSERT_TRUE(Becomes(HasSubstr("end")));
+    EXPECT_THAT(Body(), testing::ContainsRegex("font-size: 2[5-9][.0-9]*px"));
+}
+
 // It goes out in the name of the person, who has to see all of it.
 TEST_F(ContentTest, NoPastedWordIsTooPaleOrTooSmallToBeSeen) {
     const std::string look = R"js((() => {

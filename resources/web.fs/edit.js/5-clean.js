@@ -1,7 +1,7 @@
 // What is pasted or dropped is written anew from lists of what a mail may hold. The engine alone would let frames,
 // forms, local files and the parts of other mails through.
 const Clean = {
-  elements: new Set(`a abbr address b bdi bdo big blockquote br caption center cite code col colgroup dd del div dl dt
+  elements: new Set(`a abbr address b bdi big blockquote br caption center cite code col colgroup dd del div dl dt
     em font h1 h2 h3 h4 h5 h6 hr i img ins kbd li mark ol p pre q s samp small span strike strong sub sup table tbody td
     tfoot th thead tr tt u ul var wbr`.split(/\s+/)),
   tracked: { del: 's', ins: 'u' }, // "Strike through" and "Underline" can end only what they could have begun
@@ -26,6 +26,8 @@ const Clean = {
   patience: 2000, // milliseconds for all rules, of which an honest sheet needs a few
   // The bullets of word processors are letters in a font that others lack.
   symbols: { l: '●', n: '■', q: '□', v: '❖', u: '◆', 'Ø': '➢', 'ü': '✓', '§': '▪', '·': '•', '\uf0b7': '•', '\uf0a7': '▪', '\uf0d8': '➢', '\uf0fc': '✓' },
+  // Who copies a number that is drawn from its end would get another one than they see.
+  inOrder: text => text.replaceAll('\u202d', '\u202a').replaceAll('\u202e', '\u202b'),
   isSymbol: element => /^["']?(wingdings|symbol)/i.test(element.closest?.('[style*="font-family" i], font[face]')?.style.fontFamily ||
                                                         (element.closest?.('font[face]')?.getAttribute('face') ?? '')),
   ownPictures: new Map(), // by key, as they were when something was copied
@@ -237,7 +239,8 @@ const Clean = {
     // The children of a form can take the names of its properties.
     for (const node of Object.getOwnPropertyDescriptor(Node.prototype, 'childNodes').get.call(from)) {
       if (node instanceof Text) {
-        to.append(!(from instanceof HTMLFormElement) && this.isSymbol(from) ? node.data.replace(/./g, sign => this.symbols[sign] ?? sign) : node.data);
+        const text = this.inOrder(node.data);
+        to.append(!(from instanceof HTMLFormElement) && this.isSymbol(from) ? text.replace(/./g, sign => this.symbols[sign] ?? sign) : text);
       } else if (node instanceof HTMLFormElement) {
         this.copyChildren(node, to);
       } else if (node instanceof HTMLImageElement) {
@@ -300,7 +303,8 @@ const Clean = {
 
   isStyle(property, value) {
     return this.styles.test(property) && !this.hides(property, value) && !this.removes(property, value) &&
-           !/-reverse$/.test(value) && // the caret is shown behind the last words, so that none may stand below these
+           !/-(reverse|override)$/.test(value) && // the caret is shown behind the last words, so that none may stand below these
+           (property.startsWith('font') || !value.includes('"')) && // few programs show the words that a list has as its marks
            !(/^(margin|(letter|word)-spacing)/.test(property) && value.includes('-')) && !/[<\\]|\dvh\b/.test(value) &&
            [...value.matchAll(/(?<![\w-])([\w-]*)\(/g)].every(([, name]) => this.functions.test(name));
   },

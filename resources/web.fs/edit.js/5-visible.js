@@ -22,9 +22,20 @@ const Visible = {
   },
 
   ensure(root) {
+    this.fixLengths(root);
     this.letRead(root);
     this.giveRoom(root);
     this.dropCovered(root);
+  },
+
+  // What follows the window or the letters could have no size where others read it, so it is written as it is here.
+  fixLengths(root) {
+    const follows = /calc\(|\d(r?(cap|ch|ex|ic|lh)|cq\w+|[dls]?v\w+)\b/;
+    const found = [...root.querySelectorAll('[style]')].flatMap(element =>
+      [...element.style].filter(name => follows.test(element.style.getPropertyValue(name)))
+        .map(name => [element.style, name, String(element.computedStyleMap().get(name))])); // all are read first
+    for (const [style, name, value] of found)
+      style.setProperty(name, Clean.isStyle(name, value) && !follows.test(value) ? value : '');
   },
 
   // Where the engine joins a paragraph to the person's line, only the plain words keep its ground. The bold ones need one of

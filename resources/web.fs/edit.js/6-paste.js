@@ -150,6 +150,7 @@ const Paste = {
   },
 
   text(text) {
+    text = Clean.inOrder(text);
     if (Caret.keepLineEnd())
       text = text.replace(/\r?\n$/, '');
     let lines = text.split(/\r\n?|\n/);

@@ -973,6 +973,8 @@ TEST_F(ContentTest, WhatIsPastedReadsTheSameElsewhere) {
         ASSERT_TRUE(Becomes(HasSubstr("end")));
         EXPECT_THAT(Body(), Not(HasSubstr(gone))) << html;
     }
+    Value("Paste.text('\u202e501 at noon')");
+    EXPECT_TRUE(Becomes(AllOf(HasSubstr("noon"), Not(HasSubstr("\u202e")))));
     Load("<div><br></div>");
     PasteHtml("<h1 style='font-size: calc(20px + 1vw)'>Title</h1><p>end</p>");
     ASSERT_TRUE(Becomes(HasSubstr("end")));
@@ -1089,6 +1091,9 @@ TEST_F(ContentTest, PastedColumnsAndPicturesKeepTheirWidths) {
               "<td>one two</td></tr></table>");
     ASSERT_TRUE(Becomes(HasSubstr("two")));
     EXPECT_EQ(Value("[...body.querySelectorAll('td')].map(cell => cell.offsetWidth).join()"), "90,180");
+    PasteHtml("<table width=1440><tr>" + Repeat("<td width=90>1,234.00</td>", 16) + "</tr></table>");
+    ASSERT_TRUE(Becomes(HasSubstr("1,234")));
+    EXPECT_EQ(Value("body.querySelectorAll('table')[1].offsetWidth"), "1440");
     PasteHtml("<div style='width: 40px'><img src='https://a.example/1.png' width=30 alt='Ann in her "
               "garden'>x</div>");
     ASSERT_TRUE(Becomes(HasSubstr("a.example")));
@@ -1133,6 +1138,13 @@ TEST_F(ContentTest, NoPastedWordLiesFarFromTheOthers) {
              "3'>word</p>a</div>",
              "<div style='display: flex; flex-direction: column-reverse'><p>word</p>"
              "<p style='block-size: 3500px'>a</p></div>",
+             "<table width=930><tr><td width=840>Monday</td><td>word</td></tr></table>",
+             "<table><tr><td style='white-space: nowrap'>Monday${'&nbsp;'.repeat(900)}"
+             "<b>word</b></td></tr><tr><td>a</td></tr></table>",
+             "<table><tr><td>Monday</td>${'<td style=\"padding: 0 99px\"></td>'.repeat(9)}"
+             "<td>word</td></tr></table>",
+             "<p style='width: 1500px; text-align: right'>word</p>",
+             "<div style='display: flex'><p style='min-width: 900px'>Monday</p><p>word</p></div>",
          }) {
         Load("<div><br></div>");
         PasteHtml(html);

@@ -3,6 +3,8 @@
 const Visible = {
   largest: 200, // pixels; nobody would look for what stands below such letters
   lowestLine: 0.7, // of the letters' size
+  widestGap: 200, // pixels before the edge of the window
+  largestPart: 20, // pixels, of what may part the words on both sides of one that was wider
   boxes: `address, blockquote, center, dd, div, dl, dt, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul,
     [style*="display:"], [style*="float:"]`,
 
@@ -24,6 +26,7 @@ const Visible = {
   ensure(root) {
     this.fixLengths(root);
     this.letRead(root);
+    this.closeGaps(root);
     this.giveRoom(root);
     this.dropCovered(root);
   },
@@ -85,6 +88,45 @@ const Visible = {
   drop(element, property, attribute) {
     element.style.setProperty(property, property === 'color' ? 'inherit' : 'transparent');
     element.removeAttribute(attribute);
+  },
+
+  // Nobody looks for words out of the window behind a wide gap. A full sheet shows by its columns that it goes on there.
+  closeGaps(root) {
+    const edge = root.getBoundingClientRect().right, range = new Range;
+    const isWide = element => element.getBoundingClientRect().right > edge + LEAST_ROOM;
+    const placeOf = (text, { index, 0: word }) => {
+      range.setStart(text, index);
+      range.setEnd(text, index + word.length);
+      return range.getBoundingClientRect();
+    };
+    const hasGap = box => {
+      let goesOn = false;
+      for (const text of textsIn(box))
+        for (const word of text.data.matchAll(/[^\s\p{Cf}]+/gu)) {
+          const { left, right } = placeOf(text, word);
+          if (left > edge - this.largestPart)
+            goesOn = true;
+          else if (right > edge - this.widestGap)
+            return false;
+        }
+      return goesOn;
+    };
+    const boxes = [...root.querySelectorAll(':not(img)')].filter(element => isWide(element) && !isWide(element.parentElement))
+      .map(element => /flex|grid/.test(element.parentElement.style.display) ? element.parentElement : element);
+    for (const box of [...new Set(boxes)].filter(hasGap)) {
+      [box, ...box.querySelectorAll('*')].forEach(element => this.narrow(element));
+      textsIn(box).forEach(text => { text.data = text.data.replace(/([^\S\n]|\p{Cf}){9,}/gu, '\u00a0'); });
+    }
+  },
+
+  narrow(element) {
+    const look = getComputedStyle(element);
+    for (const property of [...element.style])
+      if (!/^(font|line)/.test(property) && parseFloat(look.getPropertyValue(property)) > this.largestPart)
+        element.style.removeProperty(property);
+    for (const attribute of ['cellpadding', 'cellspacing', 'width'])
+      if (parseFloat(element.getAttribute(attribute)) > this.largestPart)
+        element.removeAttribute(attribute);
   },
 
   // The next box would cover what stands out of a narrow or low one, and nobody can scroll to what does so at the left.

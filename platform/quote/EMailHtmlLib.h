@@ -5,6 +5,10 @@
 // Stands between texts of one mail that were written apart, each of which is a page of its own.
 constexpr char kNextPage[] = "\x1e\x1c\x1e";
 
+// The class of the element around a letter that this program sends. What it quotes there is marked as a
+// quote, so nothing else of it is taken for one.
+constexpr char kOwnLetter[] = "zrv-letter";
+
 // Cleans the HTML of one received mail, and finds its quote and its texts. This is the only place where such
 // HTML is cleaned. UTF-8; one thread at a time for each object. Created by the id "com.tulvardo.email.quote".
 struct ZORVAN_API IEMailHtmlLib : IMiniComBase {

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "platform/quote/Cleaner.h"
+#include "platform/quote/EMailHtmlLib.h"
 
 #include <set>
 #include <span>
@@ -167,6 +168,7 @@ private:
         bool isMarked = false;     // that block says itself that it is a quote
         bool introduction = false; // where mail programs write who is quoted
         bool header = false;
+        bool ownLetter = false; // and no quote in it
     };
 
     QuotedNodes FindQuote(std::size_t header) const {
@@ -215,16 +217,19 @@ private:
     void Classify(int index, bool holdsBlockquote) {
         const Node& node = m_document[index];
         Around& around = m_around[index] = m_around[node.parent];
+        around.ownLetter |= node.HasClass(kOwnLetter) && around.block == 0;
         if (node.tag != "blockquote" && node.tag != "div")
             return;
         const bool hasClass = HasClassOfQuote(node);
         // Answers between the lines stand in such a div, beside its blockquotes.
         const bool isMarked = hasClass || Lower(node.Get("type")) == "cite";
-        const bool isBlock = (node.tag == "blockquote" && (isMarked || !IsIndented(node))) ||
+        const bool mayBeIndented = around.ownLetter || IsIndented(node);
+        const bool isBlock = (node.tag == "blockquote" && (isMarked || !mayBeIndented)) ||
                              (hasClass && !holdsBlockquote) || node.HasClass("yahoo_quoted");
         if (isBlock && around.block == 0) {
             around.block = index;
             around.isMarked = isMarked;
+            around.ownLetter = false;
         }
         around.introduction |= hasClass || node.HasClass("moz-cite-prefix");
         around.header |= node.Get("id") == "divRplyFwdMsg";
@@ -243,6 +248,8 @@ private:
     }
 
     bool IsHeaderAt(std::size_t line) const {
+        if (AroundLine(line).ownLetter)
+            return IsForward(m_lines[line].text);
         return AroundLine(line).header || IsSeparator(m_lines[line].text) ||
                BeginsWithHeader(std::span(m_lines).subspan(line));
     }

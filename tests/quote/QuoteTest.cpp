@@ -167,6 +167,29 @@ TEST(Quote, InDoubtNothingIsFolded) {
     }
 }
 
+// The writer may have copied a mail or a verse from a page, and goes on below it.
+TEST(Quote, OfOurOwnLettersOnlyWhatIsMarkedIsFolded) {
+    for (const std::string& pasted : std::initializer_list<std::string>{
+             "<p>From: ann@example.org</p><p>Date: 12.03.2026 10:12</p><p>Subject: Rent</p>",
+             "<p>-----Original Message-----</p>",
+             "<p>As of 12.03.2026:</p><blockquote>",
+         }) {
+        const std::string letter = "<div class=\"zrv-letter\">Hello" + pasted + "the guide<p>I move out.</p>";
+        const std::string quote = "<div><div>" + kIntroduction + "</div><blockquote type=cite>earlier";
+        EXPECT_THAT(ProcessMail(letter, 7).body, Not(HasSubstr("data-quoted"))) << pasted;
+        EXPECT_THAT(ProcessMail(letter + "</blockquote>" + quote, 7).summary,
+                    testing::EndsWith("I move out."));
+        // Where others pass it on, it is a quote like any other.
+        const std::string header = "<p>From: ann@example.org<br>Sent: 12.03.2026 10:12<br>Subject: Rent</p>";
+        EXPECT_EQ(ProcessMail("Yes" + header + letter, 7).summary, "Yes");
+        EXPECT_EQ(ProcessMail("Yes<blockquote type=cite>" + letter, 7).summary, "Yes");
+    }
+    const std::string forward =
+        "<div class=\"zrv-letter\">Hello<p>---------- Forwarded message ----------</p>"
+        "text<blockquote type=cite>older";
+    EXPECT_THAT(ProcessMail(forward, 7).body, Not(HasSubstr("data-quoted")));
+}
+
 TEST(Quote, AnswersBetweenTheLinesStayInSight) {
     const auto mail = ProcessMail("<blockquote type=cite>first?</blockquote>yes<blockquote type=cite>second?"
                                   "</blockquote>no<blockquote type=cite>regards</blockquote>",

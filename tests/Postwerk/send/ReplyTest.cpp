@@ -123,7 +123,8 @@ TEST_F(ReplyTest, AQuickReplyQuotesTheMailAndJoinsItsThread) {
     const std::string html = boost::algorithm::unhex(reply["parts"][0]["hex"].string_value());
     EXPECT_THAT(html, AllOf(HasSubstr("Because."), HasSubstr("<p>Why?</p>"), HasSubstr("&lt;i&gt;Bob")));
     EXPECT_THAT(html, Not(AnyOf(HasSubstr("attack"), HasSubstr("placeholder"))));
-    EXPECT_THAT(html, HasSubstr("<body><div style=\"font-family:DejaVu Sans;font-size:14pt\">"));
+    EXPECT_THAT(
+        html, HasSubstr("<body><div class=\"zrv-letter\" style=\"font-family:DejaVu Sans;font-size:14pt\">"));
 }
 
 TEST_F(ReplyTest, AQuickReplyQuotesWhatThePageMakesOfTheMail) {

@@ -15,8 +15,10 @@
 #include "Postwerk/helper/MimeUtils.h"
 #include "Postwerk/jsplugin/JSPluginManager.h"
 #include "platform/mailwire/Sender.h"
+#include "platform/quote/EMailHtmlLib.h"
 
 #include <boost/algorithm/string/case_conv.hpp>
+#include <boost/algorithm/string/replace.hpp>
 
 #include <filesystem>
 
@@ -99,6 +101,11 @@ CEMailDraftItemInfo::list_ptr ExpandLabels(CEMailContext& context, const CDraftA
     return expanded;
 }
 
+std::string MarkAsOwn(const std::string& html) {
+    const std::string start = "<body><div ";
+    return boost::replace_first_copy(html, start + "style=", start + "class=\"" + kOwnLetter + "\" style=");
+}
+
 } // namespace
 
 CEMailSendInfo::CEMailSendInfo(ISenderEMail* sender, CEMailDraftItemInfo& draft)
@@ -113,7 +120,7 @@ CEMailSendInfo::~CEMailSendInfo() = default;
 
 void CEMailSendInfo::Build(CEMailDraftItemInfo& draft) {
     // By the rules of old browsers, a forwarded mail's tables would be read in other colours than here.
-    m_sender->SetBody(("<!DOCTYPE html>" + draft.GetSendingContent()).c_str());
+    m_sender->SetBody(("<!DOCTYPE html>" + MarkAsOwn(draft.GetSendingContent())).c_str());
     m_sender->SetSubject(draft.GetRawSubject().c_str());
     const auto from = SplitFrom(draft.GetFrom());
     m_sender->SetFrom(from.name.c_str(), from.address.c_str());

@@ -8,6 +8,7 @@ namespace Varnu {
 inline const std::string kMimeTextString = "text/plain";
 inline const std::string kMimeHtmlString = "text/html";
 inline const std::string kMimeCalendarString = "text/calendar";
+inline const std::string kMimeCalendarFile = "application/ics"; // which asks nobody for anything
 
 // Upper and lower case are the same, extensions carry their dot. Any thread.
 namespace MimeUtils {

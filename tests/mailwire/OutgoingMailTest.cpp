@@ -218,6 +218,8 @@ TEST(OutgoingMail, LetsNoTextBeginAnotherHeader) {
     const std::function<void(OutgoingMail&)> refused[] = {
         [](auto& mail) { mail.SetFrom("", "a@x\r\nX: y"); },
         [](auto& mail) { mail.AddBcc("", "a@x>\r\nRCPT TO:<eve@example.org"); },
+        [](auto& mail) { mail.AddTo("", "eve@example.org of our group: Ann <ann@example.org>"); },
+        [](auto& mail) { mail.AddTo("", "\"eve@example.org and \"ann@example.org>"); },
         [](auto& mail) { mail.SetMessageId("a\nb"); },
         [](auto& mail) { mail.SetReferences("a@x;b@y\r\nX: y"); },
         [](auto& mail) { mail.AddInlinePart("a\r\nb", "image/png", "", "", 0); },

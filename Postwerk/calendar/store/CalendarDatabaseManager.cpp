@@ -166,14 +166,6 @@ std::vector<meeting_ptr_t> CCalendarDatabaseManager::ListProposed(const std::str
     return AllRows(query->Bind("END", MeetingIds::BySender(meetingId, "~")));
 }
 
-meeting_ptr_t CCalendarDatabaseManager::FindProposed(const std::string& meetingId, int start) {
-    const auto query = m_database.PrepareQuery<CEMailMeetingBean>();
-    query->Set("where meetingid >= {FIRST} and meetingid < {END} and starttime = {START} limit 1");
-    query->Bind("FIRST", MeetingIds::BySender(meetingId, ""))
-        .Bind("END", MeetingIds::BySender(meetingId, "~"));
-    return query->Bind("START", start).QueryOne();
-}
-
 std::vector<meeting_response_ptr_t>
 CCalendarDatabaseManager::GetMeetingMembers(const std::string& meetingId) {
     const auto query = m_database.PrepareQuery<CEMailMeetingResponseBean>();

@@ -66,9 +66,8 @@ public:
     std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end, unsigned int since = 0) override;
     std::vector<meeting_rule_ptr_t> GetMeetingRulesByTime(unsigned int start, unsigned int end) override;
     meeting_rule_ptr_t QueryMeetingRuleBean(const std::string& meetingId) override;
-    // What others than the organizer have said of the meeting; the second, where it begins then.
+    // What others than the organizer have said of the meeting.
     std::vector<meeting_ptr_t> ListProposed(const std::string& meetingId);
-    meeting_ptr_t FindProposed(const std::string& meetingId, int start);
 
 private:
     void __Open();

@@ -333,10 +333,16 @@ bool CMeetingIntake::TurnToAnswered(const CMeetingWord& word) {
     if (word.IsOfDates() || HasDatesOnly() || start.is_special() || AnswersFormerTime(word) ||
         TimeHelper::PTimeToCTime(start) == m_meeting->starttime)
         return false;
-    const meeting_ptr_t answered = m_calendar.FindProposed(m_id, TimeHelper::PTimeToCTime(start));
-    if (answered.IsValid())
-        m_meeting = answered;
-    return answered.IsValid();
+    auto answered = m_calendar.ListProposed(m_id);
+    std::erase_if(answered, [time = TimeHelper::PTimeToCTime(start)](const meeting_ptr_t& said) {
+        return said->starttime != time;
+    });
+    if (answered.empty())
+        return false;
+    // Another guest may have repeated the time, with a place of their own. 0: nobody knows when.
+    m_meeting = *std::ranges::min_element(
+        answered, {}, [](const meeting_ptr_t& said) { return unsigned(said->invitersince) - 1; });
+    return true;
 }
 
 // Nothing but answers has told of the meeting, and it was moved since the first.

@@ -81,6 +81,7 @@ public:
     std::string GetPartId() const { return m_header.Get().GetString("partid"); }
     std::string GetMIMEType() const { return m_header.ReadString("content-type", "mime"); }
     std::string GetCharset() const { return m_header.ReadString("content-type", "charset"); }
+    bool HasMethod() const { return !m_header.ReadString("content-type", "method").empty(); }
     int GetEncoding() const; // an index into kEncodingArray
     std::string GetContentId() const { return m_header.Get().GetString("content-id"); }
     bool IsInline() const;

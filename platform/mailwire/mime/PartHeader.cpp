@@ -23,6 +23,8 @@ void PartHeader::SetType(const std::string& written, const Parameters& parameter
         format = Lower(parameters.GetText("format"));
         delsp = Lower(parameters.GetText("delsp"));
     }
+    if (type == "text/calendar")
+        method = parameters.GetText("method");
     name = parameters.GetText("name");
     const std::string kind = Lower(parameters.GetText("smime-type"));
     isSigned = (type == "application/pkcs7-mime" || type == "application/x-pkcs7-mime") &&
@@ -53,6 +55,7 @@ Json PartHeader::ToRecord() const {
     add(contentType, "charset", charset);
     add(contentType, "format", format);
     add(contentType, "delsp", delsp);
+    add(contentType, "method", method);
     add(contentType, "name", name);
     Json::object header;
     header.emplace("content-type", std::move(contentType));

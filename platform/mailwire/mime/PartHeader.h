@@ -18,6 +18,7 @@ struct PartHeader {
     std::string type;
     std::string charset;
     std::string format, delsp; // of plain text: whether its lines go on
+    std::string method; // of a calendar: what it wants of the recipient. A file that is passed on has none
     std::string name;
     bool isSigned = false; // with its signature in one block, which holds the parts
     bool hasDisposition = false;

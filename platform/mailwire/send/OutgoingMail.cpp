@@ -35,6 +35,17 @@ std::string FormatDate(unsigned seconds) {
     return text.get();
 }
 
+// A text that holds several would go to the first, whichever of them a window had room for.
+bool IsOneMailbox(std::string_view address) {
+    if (address.starts_with('"')) {
+        std::size_t end = 1;
+        while (end < address.size() && address[end] != '"')
+            end += address[end] == '\\' ? 2 : 1;
+        address.remove_prefix(std::min(end + 1, address.size()));
+    }
+    return address.find_first_of(" \t<>\"") == address.npos && address.find('@') == address.rfind('@');
+}
+
 } // namespace
 
 std::string OutgoingMail::ReadStrictly(const char* text) {
@@ -51,7 +62,9 @@ void OutgoingMail::SetFrom(const char* name, const char* address) {
 
 void OutgoingMail::AddRecipient(std::string& list, const char* name, const char* address) {
     m_message.Reset();
-    const std::string recipient = WithAsciiHost(ReadStrictly(address));
+    const std::string written = Trim(ReadStrictly(address)), recipient = WithAsciiHost(written);
+    if (!IsOneMailbox(written))
+        m_fault = "This is not one address: " + written;
     list += (list.empty() ? "" : ",\r\n ") + FormatAddress(ReadLine(name), recipient);
     auto& recipients = m_envelope.recipients;
     if (std::find(recipients.begin(), recipients.end(), recipient) == recipients.end())

@@ -823,8 +823,10 @@ TEST_F(Meetings, WhatASecondSenderHasMovedIsAcceptedAtTheNewTime) {
     };
     Receive(1, Calendar("REQUEST", first + kMe));
     Receive(2, Calendar("REQUEST", moved + kMe), "wim@example.org");
-    Receive(3, Calendar("REPLY", moved + yes), "me@example.org", m_sent);
+    Receive(3, Calendar("REQUEST", moved + "LOCATION:Bar\n" + kMe), "aaron@example.org"); // a guest
+    Receive(4, Calendar("REPLY", moved + yes), "me@example.org", m_sent);
     EXPECT_THAT(standing("m"), ElementsAre("1997-07-01|NEEDS-ACTION", "1997-07-06|ACCEPTED"));
+    EXPECT_THAT(Query("select 1 from emailMeetingBean_t where flag = 0 and address = 'Bar'"), ElementsAre());
 
     // Carl passes the first invitation on when Ann has moved the meeting. It is not what was answered.
     Receive(12, Calendar("REQUEST", moved + kMe, "n"));

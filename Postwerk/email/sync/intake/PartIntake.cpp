@@ -46,8 +46,10 @@ CEMailTextPartBean MakeTextRow(const emailContentPartInfo_t& entry, int mailId) 
 CEMailAttachmentPartBean MakeAttachmentRow(const emailContentPartInfo_t& entry, int mailId) {
     CEMailAttachmentPartBean row;
     ComTextPartToBean(entry, mailId, row);
-    if (entry.type == kMimeCalendarString && !entry.isInvitation)
+    if (entry.type == kMimeCalendarString && !entry.isInvitation) {
         row.m_partId = MakeFilePartId(row.m_partId);
+        row.m_mimeType = entry.part->HasMethod() ? kMimeCalendarString : kMimeCalendarFile;
+    }
     row.m_key = EMailPartGenerateKey(mailId, row.m_partId);
     if (entry.isInvitation) {
         row.beantype = kCalendarPart;
@@ -102,7 +104,8 @@ bool CPartIntake::IsLike(BeanPointerT<CEMailContentBean>& mail) const {
     }
     const auto describe = [](const auto& part) {
         const bool isCalendar = part.beantype == kCalendarPart;
-        return std::tuple(part.m_key, part.m_mimeType, PlainName(part.m_fileName),
+        const bool isInvitationsFile = GetServerPartId(part.m_partId) != part.m_partId;
+        return std::tuple(part.m_key, isInvitationsFile ? "" : part.m_mimeType, PlainName(part.m_fileName),
                           isCalendar ? part.m_charset : "");
     };
     std::set<decltype(describe(CEMailAttachmentPartBean()))> stored, told;

@@ -10,6 +10,7 @@
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
 #include "Postwerk/email/model/mail/AnsweredMail.h"
+#include "Postwerk/email/protocol/EMailUtils.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/IndividualMark.h"
 #include "Postwerk/email/sync/download/EMailPartRequestQueue.h"
@@ -62,12 +63,14 @@ std::set<int> KindsOfFolders(CEMailDatabaseManager& database, CEMailContentBean&
     return kinds;
 }
 
-// Whether somebody passes on what anybody may have sent them as a file.
-bool PassesCalendarFileOn(CEMailDatabaseManager& database, const CEMailContentBean& mail) {
-    return AnsweredMail::HasForwardMark(mail.m_subject) &&
-           std::ranges::any_of(database.QueryEMailPartList(mail.contentid), [](const auto& part) {
-               return part->beantype == kAttachmentPart && part->m_mimeType == kMimeCalendarString;
-           });
+// Whether somebody passes on what anybody may have sent them as a file. Some services send nothing but files,
+// but the person's programs say what they want of whom they invite or answer.
+bool PassesCalendarFileOn(CEMailDatabaseManager& database, const CEMailContentBean& mail, bool isPersons) {
+    const bool isForward = AnsweredMail::HasForwardMark(mail.m_subject);
+    return std::ranges::any_of(database.QueryEMailPartList(mail.contentid), [&](const auto& part) {
+        return part->beantype == kAttachmentPart && GetServerPartId(part->m_partId) != part->m_partId &&
+               (isForward || (isPersons && part->m_mimeType == kMimeCalendarFile));
+    });
 }
 
 } // namespace
@@ -267,11 +270,12 @@ std::string write_task_t::HandleCalendar(const std::string& ics, int mailId, con
         mail.IsValid()) {
         source.date = static_cast<int>(mail->serverdate);
         const std::set<int> folders = KindsOfFolders(*m_database, *mail.GetBean());
-        source.isPassedOn = PassesCalendarFileOn(*m_database, *mail.GetBean());
         // Anybody can send a mail in the person's name, which a filter or the person may then file, but not
         // into the Sent folder.
-        source.isOwn = senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent) &&
-                       !source.isPassedOn;
+        const bool isPersons =
+            senderOf(mailId) == AsciiText::Lower(ownAddress) && folders.contains(folder_sent);
+        source.isPassedOn = PassesCalendarFileOn(*m_database, *mail.GetBean(), isPersons);
+        source.isOwn = isPersons && !source.isPassedOn;
         source.isJunk = folders == std::set<int>{folder_junk};
         source.isInTrash = folders.contains(folder_trash) &&
                            std::ranges::includes(std::set<int>{folder_junk, folder_trash}, folders);

@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/form/XmlUIHelper.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -81,7 +82,10 @@ private:
         m_recipient.ShowAddress(!isClear && (m_isUncertain || !__IsKnownToPerson()));
         const bool isContacts = !m_isUncertain && __IsContactsName(name);
         m_showsBoth = isClear && !isContacts && !name.empty() && name != RecipientText::BeforeAtSign(address);
-        _ShowName(m_showsBoth ? name + " (" + address + ")" : isClear && isContacts ? name : "");
+        constexpr std::size_t kLongestName = 60; // bytes; a stranger's could push the address out of sight
+        _ShowName(m_showsBoth ? StringFormatUtils::Shorten(name, kLongestName) + " (" + address + ")"
+                  : isClear && isContacts ? name
+                                          : "");
     }
 
     void OnSenderChanged() override { __ShowTitle(); }

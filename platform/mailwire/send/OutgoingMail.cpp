@@ -63,7 +63,7 @@ void OutgoingMail::SetFrom(const char* name, const char* address) {
 void OutgoingMail::AddRecipient(std::string& list, const char* name, const char* address) {
     m_message.Reset();
     const std::string written = Trim(ReadStrictly(address)), recipient = WithAsciiHost(written);
-    if (!IsOneMailbox(written))
+    if (written.find('@') != written.npos && !IsOneMailbox(written))
         m_fault = "This is not one address: " + written;
     list += (list.empty() ? "" : ",\r\n ") + FormatAddress(ReadLine(name), recipient);
     auto& recipients = m_envelope.recipients;

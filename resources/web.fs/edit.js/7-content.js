@@ -93,7 +93,7 @@ const PlainText = {
   says(words, address, isNumber) {
     const LONGEST = 2000;
     const digits = text => text.replace(/\(0\)|^\D*0+|\D/g, '');
-    return words.length <= LONGEST && address.includes(words) || isNumber && digits(words) && digits(address).endsWith(digits(words));
+    return address.slice(0, LONGEST).includes(words) || isNumber && digits(words) && digits(address).endsWith(digits(words));
   },
 };
 

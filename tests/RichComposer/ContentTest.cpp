@@ -1162,6 +1162,30 @@ TEST_F(ContentTest, NoPastedWordLiesFarFromTheOthers) {
     }
 }
 
+TEST_F(ContentTest, WhatIsPastedStaysApart) {
+    const std::string cell = "<td style='padding:0 24px 0 0;width:";
+    for (const std::string& html : std::initializer_list<std::string>{
+             "<div style='display:flex;justify-content:space-between'><span>12</span><span>50</span></div>",
+             "<div style='display:grid;grid-template-columns:auto auto'><span>12</span><span>50</span></div>",
+             "<table style='width:1300px'><tr>" + cell + "60px'>12</td>" + cell + "60px'>50</td>" + cell +
+                 "900px'></td>" + cell + "60px'>600</td></tr></table>",
+         }) {
+        Load("<div><br></div>");
+        PasteHtml(html);
+        ASSERT_TRUE(Becomes(HasSubstr("50")));
+        EXPECT_EQ(Value(R"((words => {
+            const [room, price] = ['12', '50'].map(number => {
+                const range = new Range;
+                range.selectNode(words.find(({data}) => data.trim() === number));
+                return range.getBoundingClientRect();
+            });
+            return price.left - room.right > 9;
+        })(textsIn(body)))"),
+                  "true")
+            << html << Body();
+    }
+}
+
 TEST_F(ContentTest, PicturesOfEveryOriginGetAFileAndAnIdOfTheirOwn) {
     struct Capture : CBaseMiniComImplT<Capture, IScreenCaptureLib> {
         void StartCapture() override { callback->OnGetImage(TinyImage()); }

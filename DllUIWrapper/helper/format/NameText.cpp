@@ -220,7 +220,9 @@ std::string SortKeyOf(const std::string& name) {
     }();
     if (!order)
         return SmallName(name);
-    const icu::UnicodeString text = icu::UnicodeString::fromUTF8(name);
+    constexpr int kLongest = 200; // letters; a server may name its folders at any length
+    icu::UnicodeString text = icu::UnicodeString::fromUTF8(name);
+    text.truncate(kLongest);
     std::string key(order->getSortKey(text, nullptr, 0), '\0');
     order->getSortKey(text, reinterpret_cast<std::uint8_t*>(key.data()), static_cast<int>(key.size()));
     return key;

@@ -19,6 +19,7 @@
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "platform/viewkit/PlatformWindowFeature.h"
 
+#include <algorithm>
 #include <chrono>
 
 namespace Varnu::UI {
@@ -163,10 +164,14 @@ void IChangePwdFormAction::ShowForm(int contextId, const std::wstring& errorText
     if (callback)
         form->SetCallback(callback);
     // It comes by itself: what the person is typing into another window is no password. But whoever waits for
-    // the answer to one types it again, unless they have gone on to something else.
+    // the answer to one types it again, unless they have gone on to something else, or to another program. At
+    // once, no window may have the keyboard yet.
     const answer_t& last = s_answered[contextId];
-    const bool isAwaited = std::chrono::steady_clock::now() - last.time < std::chrono::seconds(10) &&
-                           CountPresses() == last.presses;
+    const auto passed = std::chrono::steady_clock::now() - last.time;
+    const bool isHere = passed < std::chrono::seconds(1) ||
+                        std::ranges::any_of(CDllApplication::GetWindows(),
+                                            [](const auto& one) { return one->IsForeground(); });
+    const bool isAwaited = passed < std::chrono::seconds(10) && CountPresses() == last.presses && isHere;
     // Another account's password may be in hand by then. Its window stays in front, and leads here next.
     boost::shared_ptr<CChangePwdForm> inHand;
     for (const auto& [id, shown] : *CSettingMap::GetInstance())

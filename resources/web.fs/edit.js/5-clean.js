@@ -114,9 +114,12 @@ const Clean = {
     this.makeLists(result);
     this.breakLines(result, words);
     this.writeCase(result);
-    for (const box of result.querySelectorAll('[style*="display: flex"], [style*="display: grid"]'))
+    for (const box of result.querySelectorAll('[style*="display: flex"], [style*="display: grid"]')) {
       if (box.childNodes.length < 2) // or the next lines of the person would stand beside it
         box.style.display = 'block';
+      for (const part of [...box.children].filter(({ localName }) => box.localName === 'div' && localName === 'span')) // which the engine would join
+        part.replaceWith(this.asBlock(part));
+    }
     this.unframePictures(result);
     Visible.whileShown(result, () => {
       Visible.ensure(result);
@@ -252,6 +255,14 @@ const Clean = {
         this.copyChildren(node, this.elements.has(name) ? to.appendChild(this.element(node, name)) : to);
       }
     }
+  },
+
+  asBlock(element) {
+    const block = workshop.createElement('div');
+    for (const { name, value } of element.attributes)
+      block.setAttribute(name, value);
+    block.append(...element.childNodes);
+    return block;
   },
 
   element(source, name) {

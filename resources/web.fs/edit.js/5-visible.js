@@ -119,14 +119,19 @@ const Visible = {
     }
   },
 
+  // Columns with words stay apart.
   narrow(element) {
-    const look = getComputedStyle(element);
-    for (const property of [...element.style])
-      if (!/^(font|line)/.test(property) && parseFloat(look.getPropertyValue(property)) > this.largestPart)
-        element.style.removeProperty(property);
-    for (const attribute of ['cellpadding', 'cellspacing', 'width'])
+    const look = getComputedStyle(element), widest = element.textContent.trim() ? this.widestGap : this.largestPart;
+    for (const property of [...element.style]) {
+      const size = parseFloat(look.getPropertyValue(property));
+      if (/width|inline-size|basis|template/.test(property) ? size > widest : !/^(font|line)|height/.test(property) && size > this.largestPart)
+        element.style.setProperty(property, /^(margin|padding|.*gap)/.test(property) ? `${this.largestPart}px` : '');
+    }
+    if (parseFloat(element.getAttribute('width')) > widest)
+      element.removeAttribute('width');
+    for (const attribute of ['cellpadding', 'cellspacing'])
       if (parseFloat(element.getAttribute(attribute)) > this.largestPart)
-        element.removeAttribute(attribute);
+        element.setAttribute(attribute, this.largestPart);
   },
 
   // The next box would cover what stands out of a narrow or low one, and nobody can scroll to what does so at the left.

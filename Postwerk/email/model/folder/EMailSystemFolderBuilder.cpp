@@ -52,11 +52,12 @@ void CEMailSystemFolderBuilder::SetEMailProvider(const std::string& providerId) 
 // Servers mark "Sent" and "Sent Messages" alike, or the trash of others, too. The second one would be shown
 // nowhere, or get what belongs into the first. Says whether there was a second one.
 bool CEMailSystemFolderBuilder::KeepOneOfEachType(
-    const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders, bool areMarked) const {
-    const auto rank = [=, this](const EMailDllFolderInfo& folder) {
+    const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders, const typed_names_t& stored,
+    bool areMarked) {
+    const auto rank = [&](const EMailDllFolderInfo& folder) {
         const auto parent =
             folder.delimiter.empty() ? std::string::npos : folder.name.rfind(folder.delimiter);
-        return std::tuple(!folder.isArchive, !IsStoredAs(folder.boxType, folder.name),
+        return std::tuple(!folder.isArchive, !stored.contains({folder.boxType, folder.name}),
                           parent == std::string::npos ? 0 : parent, -folder.mailCount,
                           areMarked ? folder.name.size() : 0);
     };
@@ -82,6 +83,7 @@ bool CEMailSystemFolderBuilder::Build(
     const auto typeByName = [this](const EMailDllFolderInfo& folder) {
         return folder.IsNormalBox() && !folder.isOfOthers ? GetTypeByName(folder.GetName()) : folder_normal;
     };
+    const typed_names_t stored = ListStored();
     std::map<std::string, int> bins; // by path: also those that lose their mark to another one
     for (const auto& folder : folders) {
         if (IsBinType(folder->boxType))
@@ -90,17 +92,17 @@ bool CEMailSystemFolderBuilder::Build(
             folder->SetBoxType(folder_normal);
         const int type = typeByName(*folder);
         if ((type == folder_sent || type == folder_trash) && folder->selectable &&
-            IsStoredAs(type, folder->GetName()))
+            stored.contains({type, folder->GetName()}))
             folder->SetBoxType(type); // also beside one that webmail has made since, and that is marked
     }
-    const bool hasMarkedRivals = KeepOneOfEachType(folders, true);
+    const bool hasMarkedRivals = KeepOneOfEachType(folders, stored, true);
     std::set<int> marked{folder_normal};
     for (const auto& folder : folders)
         marked.insert(folder->boxType);
     for (const auto& folder : folders)
         if (const int type = typeByName(*folder); !marked.contains(type))
             folder->SetBoxType(type);
-    const bool hasRivals = KeepOneOfEachType(folders, false) || hasMarkedRivals;
+    const bool hasRivals = KeepOneOfEachType(folders, stored, false) || hasMarkedRivals;
     for (const auto& folder : folders)
         if (IsBinType(folder->boxType))
             bins[folder->name] = folder->boxType;
@@ -130,11 +132,12 @@ int CEMailSystemFolderBuilder::GetTypeByName(const std::string& name) const {
     return named == m_types.end() ? folder_normal : named->second;
 }
 
-bool CEMailSystemFolderBuilder::IsStoredAs(int type, const std::string& name) const {
-    const auto services = GetContext() ? GetContext()->AppRes() : nullptr;
-    return services && std::ranges::any_of(services->EMailFolderManager()->GetAll(), [&](const auto& folder) {
-               return folder->GetFolderType() == type && folder->GetFolderName() == name;
-           });
+CEMailSystemFolderBuilder::typed_names_t CEMailSystemFolderBuilder::ListStored() const {
+    typed_names_t stored;
+    if (const auto services = GetContext() ? GetContext()->AppRes() : nullptr)
+        for (const auto& folder : services->EMailFolderManager()->GetAll())
+            stored.emplace(folder->GetFolderType(), folder->GetFolderName());
+    return stored;
 }
 
 } // namespace Varnu::PluginNS

@@ -4,6 +4,7 @@
 #include "Postwerk/email/model/Forward.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -26,11 +27,13 @@ public:
     bool Build(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders) const;
 
 private:
-    bool KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders,
-                           bool areMarked) const;
+    using typed_names_t = std::set<std::pair<int, std::string>>;
+
+    static bool KeepOneOfEachType(const std::vector<boost::shared_ptr<EMailDllFolderInfo>>& folders,
+                                  const typed_names_t& stored, bool areMarked);
     int FindBin(const EMailDllFolderInfo& folder, const std::map<std::string, int>& bins) const;
     int GetTypeByName(const std::string& name) const;
-    bool IsStoredAs(int type, const std::string& name) const;
+    typed_names_t ListStored() const; // a server may mark thousands of folders alike
 
     std::map<std::string, int> m_types; // by folder name in lower case
 };

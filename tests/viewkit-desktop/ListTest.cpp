@@ -70,9 +70,10 @@ TEST(Choice, AListThatIsHigherThanTheScreenStaysAtTheChosenItemWhileTheMouseIsOn
     choice->SetSelectedIndex(50);
     window->MoveTo(100, 300);
     TheDesktop().Activate(window.Get());
-    TheDesktop().Start({"sh", "-c",
-                        "xdotool mousemove 150 345 click 1 sleep 1 mousemove 151 345 sleep 1 "
-                        "mousemove 350 480 sleep 0.2 click 1"});
+    TheDesktop().Start({"xdotool", "mousemove", "150", "345", "click", "1"});
+    EXPECT_TRUE(ZQ::Testing::WaitFor([] { return !ZQ::Testing::MenuTitles().empty(); }));
+    TheDesktop().Start(
+        {"sh", "-c", "xdotool sleep 1 mousemove 151 345 sleep 1 mousemove 350 480 sleep 0.2 click 1"});
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return choice->GetSelectedIndex() != 50; }));
     EXPECT_NEAR(choice->GetSelectedIndex(), 53, 3);
 }

@@ -57,15 +57,17 @@ static std::vector<std::string> NamesWithin(const std::string& name) {
     return names;
 }
 
-// "DEMO Cleo" and "Cleo Demo Ltd" are read as the contact "Cleo Demo".
-static bool HoldsContactsName(const IContactPersonManager& persons, const std::string& name,
-                              const person_ptr& owner) {
-    constexpr std::size_t kMostWords = 4;
-    std::vector<std::string> words = NameWords(name);
-    words.resize(std::min(words.size(), kMostWords));
-    const auto isContact = [&](const std::string& one) { return !persons.GetNamesakes(one, owner).empty(); };
+// Also "DEMO Cleo" and "Cleo Demo Ltd" are read as the contact "Cleo Demo".
+static bool IsReadAsContact(const IContactPersonManager& persons, const std::string& name,
+                            const person_ptr& owner) {
+    const std::vector<std::string> words = NameWords(name);
+    if (words.size() < 2)
+        return !persons.GetNamesakes(name, owner).empty();
+    const auto isContact = [&](const std::string& first, const std::string& last) {
+        return !persons.GetPersonsByEnds(first + ' ' + last, owner).empty();
+    };
     return std::ranges::any_of(words | std::views::drop(1), [&](const std::string& word) {
-        return isContact(words[0] + ' ' + word) || isContact(word + ' ' + words[0]);
+        return isContact(words[0], word) || isContact(word, words[0]);
     });
 }
 
@@ -75,8 +77,7 @@ static bool HasNamesake(const boost::shared_ptr<CEMailContext>& account, const s
     const auto persons = CAddrBookContext::Of(account)->ABAppRes()->ContactPersonManager();
     const auto owner = persons->GetContactPersonByAddr(address);
     const auto friends = account->AppRes()->EMailAddressManager()->GetFriendsCalled(name, address);
-    return !persons->GetNamesakes(name, owner).empty() || HoldsContactsName(*persons, name, owner) ||
-           std::ranges::any_of(friends, [&](const auto& other) {
+    return IsReadAsContact(*persons, name, owner) || std::ranges::any_of(friends, [&](const auto& other) {
                return !owner || persons->GetContactPersonByAddr(other->GetEMail()) != owner;
            });
 }

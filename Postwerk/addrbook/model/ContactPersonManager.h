@@ -35,11 +35,10 @@ public:
     person_ptr GetContactPersonById(int personId) const;
     person_ptr GetContactPersonByAddr(const std::string& address) const; // in whatever case
     std::vector<person_ptr> GetContactPersonList() const;                // the oldest first
-    // Those with an address, without the owner, for one of whom the name would be taken. A file of cards may
+    // Those with an address, without the owner, whose name or nickname has these ends. A file of cards may
     // have brought thousands, so none is copied: this holds until the book changes.
-    auto GetNamesakes(const std::string& name, const person_ptr& owner) const {
+    auto GetPersonsByEnds(const std::string& ends, const person_ptr& owner) const {
         static const std::set<int> nobody;
-        const std::string ends = EndsOfName(name);
         const auto found = m_byEnds.find(ends);
         return (found == m_byEnds.end() ? nobody : found->second) |
                std::views::transform([this](int id) { return GetContactPersonById(id); }) |
@@ -48,6 +47,10 @@ public:
                           (EndsOfName(person->GetName()) == ends ||
                            EndsOfName(person->GetNickName()) == ends);
                });
+    }
+    // For one of whom the name would be taken.
+    auto GetNamesakes(const std::string& name, const person_ptr& owner) const {
+        return GetPersonsByEnds(EndsOfName(name), owner);
     }
     // Whether since then it was taken from somebody, or stopped being the default address.
     bool IsFormerAddress(const std::string& address, unsigned int since = 0) const;

@@ -337,6 +337,19 @@ TEST_F(RecipientTest, AnAddressThatBearsAnotherOnesNameIsShownItself) {
     EXPECT_THAT(tokens(receive("eva@example.net", "Eva KIm", "")), ElementsAre(L"eva@example.net"));
 }
 
+// As "From mail" makes contacts, too.
+TEST_F(RecipientTest, AContactShowsTheAddressUnlessThePersonHasBegunToWrite) {
+    const Book book(account.Context());
+    const int sent = account.AddFolder("Sent", 2);
+    book.Add("Cleo Demo", {"cleo@friend.example"});
+    Write(sent, "cleo@friend.example");
+    book.Add("Cleo Deno", {"cleo@evil.example"});
+    Write(sent, "cleo@evil.example", "parcel@evil.example");
+    Compose window(account.Context());
+    window.TypeInto("to", L"Cleo Demo <cleo@friend.example>;Cleo Deno <cleo@evil.example>;");
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Cleo Demo", L"Cleo Deno (cleo@evil.example)"));
+}
+
 // What is copied from a page may hold more than is seen there.
 TEST_F(RecipientTest, AnAddressInFrontOfAnotherIsNoName) {
     for (const bool isCommitted : {true, false}) {

@@ -268,6 +268,18 @@ TEST_F(SendTest, AServerThatWantsNoneOfTheIndividualCopiesIsSoonLeftInPeace) {
                                   HasSubstr(TextWith("Others who have not got it yet: %1%", L"22")))));
 }
 
+TEST_F(SendTest, AnIndividualCopyCallsNobodyByWordsThatNoWindowHasShown) {
+    SignIn();
+    const auto draft = Write({"bob@example.org", "carl@example.org"}, "Hello");
+    const auto to = draft->GetTo();
+    to->GetList()[0]->SetAddrInfo("bob@example.org", "I accept your offer");
+    to->GetList()[0]->ShowAddress();
+    draft->SetTo(to);
+    SendIndividually(draft);
+    Finish(draft);
+    EXPECT_EQ(ReadWithPython(WaitForMail("bob@example.org"))["people"][1][0], "bob");
+}
+
 // What it is made of names nobody, in the words of the language in which it was sent.
 TEST(IndividualMail, GreetsEachByNameAgainAfterAChangeOfTheLanguage) {
     for (const std::string words : {"(name of each recipient)", "（各收件人姓名）"})

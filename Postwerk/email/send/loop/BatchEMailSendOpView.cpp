@@ -99,6 +99,7 @@ private:
         const auto copy = m_draft->Clone();
         const auto to = boost::make_shared<CDraftAddressMetaInfoList>();
         to->AddAddress(recipient.GetEMail(), recipient.GetTitle());
+        to->GetList().back()->ShowAddress(recipient.ShowsAddress());
         copy->SetTo(to);
         // Whom the person has typed without a name is named by the address, and shown by its beginning.
         const std::string tag = GetTplTagList(), title = recipient.GetDisplayName(),

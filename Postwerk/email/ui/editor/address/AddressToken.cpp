@@ -66,9 +66,15 @@ private:
         __Show(name == ownName || boost::iequals(name, m_recipient.GetEMail()) ? ownName : "");
     }
 
+    // "From mail" makes a contact of anybody who has got an answer.
     bool __IsContactsName(const std::string& name) const {
-        const auto person = RecipientBook::FindPerson(_Sender(), m_recipient.GetEMail());
-        return person && LookOfName(person->name) == LookOfName(name);
+        const std::string& address = m_recipient.GetEMail();
+        const auto person = RecipientBook::FindPerson(_Sender(), address);
+        const auto services = _Sender()->AppRes();
+        const auto writing =
+            services ? services->EMailAddressManager()->GetWriting(address) : EMailNS::writing_t();
+        const bool isOnlyAnswered = writing.date != 0 && writing.begun == 0;
+        return person && LookOfName(person->name) == LookOfName(name) && !isOnlyAnswered;
     }
 
     // Anybody can call himself so who writes to the person, and be another one than is meant. So the name

@@ -8,7 +8,9 @@
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/store/CalendarDatabaseManager.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
+#include "Postwerk/calendar/sync/MeetingSpeaker.h"
 #include "Postwerk/calendar/sync/MeetingWord.h"
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
@@ -73,6 +75,18 @@ bool IsSuggested(const CEMailMeetingInfo& meeting) {
     const auto first = FindOrganizersWord(meeting);
     return first && !first->IsDeleted() && first->GetStartTime() != meeting.GetStartTime() &&
            meeting.GetSequence() >= 0 && meeting.GetSequence() <= first->GetSequence();
+}
+
+// The organizer's assistant has moved it. Who has one time alone would take a "no" for an answer to that.
+bool ComesToNewTime(const CEMailMeetingInfo& meeting, CApplicationResource& services) {
+    const auto others = services.CalendarDatabaseManager()->ListProposed(meeting.GetMeetingId());
+    return std::ranges::any_of(others, [&](const auto& row) {
+        const auto moved = services.MeetingManager()->GetMeeting(row->meetingid);
+        return moved && !moved->IsDeleted() && moved->GetOrganizer() == meeting.GetOrganizer() &&
+               AreColleagues(moved->GetInviter(), moved->GetOrganizer()) &&
+               moved->GetSequence() > meeting.GetSequence() &&
+               moved->GetStartTime() != meeting.GetStartTime();
+    });
 }
 
 struct attendees_t {
@@ -344,8 +358,8 @@ void SendReply(CEMailMeetingInfo& meeting, ical_response_type_t answer) {
     if (!NamesOneMailbox(meeting.GetOrganizer())) // as a ticket, which has none: nobody waits for it
         return;
     DropUnsentAnswers(*services, meeting.GetMeetingId());
-    if (answer == ical_response_declined && IsSuggested(meeting)) // which is no "no" to the organizer
-        return;
+    if (answer == ical_response_declined && (IsSuggested(meeting) || ComesToNewTime(meeting, *services)))
+        return; // which is no "no" to the organizer
 
     const auto account = meeting.GetContext()->EMailAccountManager();
     const auto draft =

@@ -35,6 +35,8 @@ public:
     virtual std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end, unsigned int since = 0) = 0;
     virtual std::vector<meeting_rule_ptr_t> GetMeetingRulesByTime(unsigned int start, unsigned int end) = 0;
     virtual meeting_rule_ptr_t QueryMeetingRuleBean(const std::string& meetingId) = 0;
+    // What others than the organizer have said of the meeting.
+    virtual std::vector<meeting_ptr_t> ListProposed(const std::string& meetingId) = 0;
 };
 
 using CCalendarDatabase = CEMailDatabase;
@@ -66,8 +68,7 @@ public:
     std::vector<meeting_ptr_t> GetAlertMeetingInfoList(unsigned int end, unsigned int since = 0) override;
     std::vector<meeting_rule_ptr_t> GetMeetingRulesByTime(unsigned int start, unsigned int end) override;
     meeting_rule_ptr_t QueryMeetingRuleBean(const std::string& meetingId) override;
-    // What others than the organizer have said of the meeting.
-    std::vector<meeting_ptr_t> ListProposed(const std::string& meetingId);
+    std::vector<meeting_ptr_t> ListProposed(const std::string& meetingId) override;
 
 private:
     void __Open();

@@ -37,16 +37,18 @@ bool MayBeSameMailbox(const std::string& one, const std::string& other) {
     return HostOf(one) == HostOf(other) && PlainUserOf(one) == PlainUserOf(other);
 }
 
+bool AreColleagues(const std::string& one, const std::string& other) {
+    const std::string host = HostOf(one);
+    return host == HostOf(other) && !G::EMailDomainManager()->IsPublic(host);
+}
+
 // No list knows all providers where anybody can have a second address, or one with other dots.
 bool SpeaksFor(const std::string& sender, const std::string& attendee, const std::string& person) {
     const std::string host = HostOf(sender);
-    const auto providers = G::EMailDomainManager();
     if (host != HostOf(attendee))
         return false;
-    if (host == HostOf(person) && !providers->IsPublic(host))
-        return true;
-    return UserOf(sender) == UserOf(attendee) ||
-           (providers->GetDomainId(host) == "gmail.com" && MayBeSameMailbox(sender, attendee));
+    return AreColleagues(sender, person) || UserOf(sender) == UserOf(attendee) ||
+           (G::EMailDomainManager()->GetDomainId(host) == "gmail.com" && MayBeSameMailbox(sender, attendee));
 }
 
 CMeetingSpeakers::CMeetingSpeakers(const std::string& ownAddress, const calendar_source_t& source)

@@ -36,6 +36,8 @@ bool IsAnswer(const std::string& method);
 
 // Of addresses in lower case: whether both may be spellings of one.
 bool MayBeSameMailbox(const std::string& one, const std::string& other);
+// Whether both are at a host that is no provider's, where anybody can have an address.
+bool AreColleagues(const std::string& one, const std::string& other);
 // Whether a mail of the sender can bring the attendee's answer: it comes from the same mailbox, or both are
 // the person's colleagues.
 bool SpeaksFor(const std::string& sender, const std::string& attendee, const std::string& person);

@@ -205,6 +205,34 @@ TEST_F(Answer, TellsNoOrganizerThatAGuestsTimeIsDeclined) {
     EXPECT_FALSE(MeetingOf(bob)->IsDeleted());
 }
 
+// Ann's assistant has moved the meeting, and the calendar has both times.
+TEST_F(Answer, TellsNoOrganizerThatTheFormerTimeIsDeclinedByWhoeverComesToTheNewOne) {
+    const SyncedAccount bob(imap, "bob@example.org", {Invitation("ann@example.org")}, &smtp);
+    ASSERT_TRUE(MeetingOf(bob));
+    std::string moved = boost::replace_all_copy(Invitation("ann@example.org"), "20360317", "20360318");
+    boost::replace_first(moved, "Archer <ann@", "Archer <wim@");
+    boost::replace_first(moved, "<plan@", "<moved@");
+    boost::replace_first(moved, "SUMMARY:", "SEQUENCE:1\r\nSUMMARY:");
+    imap.Put("bob@example.org", "INBOX", moved, "", int(std::time(nullptr)) + 60); // not in the same second
+    bob.Sync();
+    const std::string id = MeetingIds::BySender("plan", "wim@example.org");
+    const auto meetings = bob.Services().MeetingManager();
+    ASSERT_TRUE(WaitFor([&] { return meetings->GetMeeting(id) != nullptr; }));
+    for (const auto& [meeting, answer] : {std::pair(id, ical_response_accepted),
+                                          {"plan", ical_response_declined},
+                                          {id, ical_response_declined}}) {
+        meetings->ReplyMeeting(meeting, answer);
+        const bool isOff = answer == ical_response_declined;
+        ASSERT_TRUE(WaitFor([&] { return meetings->GetMeeting(meeting)->IsDeleted() == isOff; }));
+    }
+    const auto answers = [&] { return imap.Admin({"fetch", "-u", "ann@example.org", "text.utf8", "all"}); };
+    EXPECT_TRUE(WaitFor([&] {
+        return answers().find("DTSTART:20360318", answers().find("=DECLINED")) != std::string::npos;
+    }));
+    EXPECT_THAT(answers(), testing::AllOf(testing::HasSubstr("=ACCEPTED"),
+                                          testing::Not(testing::HasSubstr("DTSTART:20360317"))));
+}
+
 // The organizer's program passes over an answer to what was changed since.
 TEST_F(Answer, NamesTheChangeThatItIsTo) {
     std::string invitation = Invitation("ann@example.org");

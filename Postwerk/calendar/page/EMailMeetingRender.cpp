@@ -9,6 +9,7 @@
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/calendar/model/MeetingConflicts.h"
 #include "Postwerk/calendar/model/MeetingTexts.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
@@ -125,6 +126,15 @@ bool AnswersOneDate(const CEMailMeetingInfo& meeting) {
     return meeting.GetMeetingMethod() == "REPLY" && meeting.IsDeleted();
 }
 
+// Another answer may have been read before the invitation, and be called "Tentative: Lunch".
+std::string TopicOf(const CEMailMeetingInfo& meeting) {
+    const auto manager = CMeetingManager::Of(meeting.GetContext());
+    const auto whole = manager && AnswersOneDate(meeting)
+                           ? manager->GetMeeting(MeetingIds::UidOf(meeting.GetMeetingId()))
+                           : nullptr;
+    return (whole && whole->GetOrganizer() == meeting.GetOrganizer() ? *whole : meeting).GetSubject();
+}
+
 // What a mail says of its meeting, which may be about one occurrence of a series.
 struct told_t {
     int start, end;
@@ -137,7 +147,7 @@ told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
     const auto occurrence = mail ? meeting.FindOccurrenceToldBy(mailId, mail->GetDate()) : std::nullopt;
     if (!occurrence)
         return {meeting.GetStartTime(), meeting.GetEndTime(), meeting.GetMeetingMethod(),
-                meeting.GetSubject(),   meeting.GetAddress(), meeting.GetDescription(),
+                TopicOf(meeting),       meeting.GetAddress(), meeting.GetDescription(),
                 AnswersOneDate(meeting)};
     const auto [original, now] = *occurrence;
     const int start = now == 0 ? original : now;

@@ -1662,6 +1662,30 @@ TEST_F(Meetings, AnAnswerToTheFormerTimeIsNoneToTheNewOneWhicheverIsReadFirst) {
                 ElementsAre("0|NEEDS-ACTION"));
 }
 
+// As Outlook writes them. A new device reads the newest mail first.
+TEST_F(Meetings, AnAnswerToTheFormerTimeIsCalledLikeTheMeetingThoughItIsReadFirst) {
+    const auto own = [](const std::string& method, const std::string& lines) {
+        return boost::replace_all_copy(Calendar(method, lines), "Ann@", "me@");
+    };
+    const std::string moved = "SEQUENCE:1\nDTSTART:19970702T140000Z\n";
+    Receive(3,
+            own("REPLY", moved + "SUMMARY:Tentative: Roadmap\n"
+                                 "ATTENDEE;PARTSTAT=TENTATIVE:mailto:dora@example.org\n"),
+            "dora@example.org");
+    Receive(2,
+            own("REPLY", "SEQUENCE:0\n" + kTimes +
+                             "SUMMARY:Accepted: Roadmap\n"
+                             "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n"),
+            "carl@example.org");
+    Receive(1, own("REQUEST", moved + "SUMMARY:Roadmap\n" + kCarl), "me@example.org", m_sent);
+    Settle();
+    json11::Json::object card;
+    CEMailMeetingRender(m_account.Context(), 2, Sql("select meetingid from emailAttachmentPartBean_t")[1])
+        .GetJson(card);
+    EXPECT_EQ(card["topic"].string_value(), "Roadmap");
+    EXPECT_TRUE(card["isOneOfSeries"].bool_value()); // it stands for no meeting
+}
+
 // The person is invited to one date of a series, and answers on the phone.
 TEST_F(Meetings, AnAnswerToOneDateIsNoneToTheTimeToWhichItIsMovedWhicheverIsReadFirst) {
     unsigned last = 0;

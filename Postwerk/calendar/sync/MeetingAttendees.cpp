@@ -293,8 +293,13 @@ void CMeetingAttendees::DropUnnamed(const std::set<std::string>& named) {
 void CMeetingAttendees::LeaveOutNamed(bool areInvitedAgain) {
     std::set<std::string> named = m_word.ListAttendees();
     named.erase(m_ownAddress); // as many programs list the organizer, too
-    if (!areInvitedAgain)
-        DropIf([&](const std::string& address, const auto&) { return named.contains(address); });
+    // A late "yes" to the former invitation invites nobody again.
+    const auto answersFormer = [&](const CEMailMeetingResponseBean& member) {
+        return member.answeredstart != 0 && member.answeredsequence < m_word.GetSequence();
+    };
+    DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
+        return named.contains(address) && (!areInvitedAgain || answersFormer(member));
+    });
     NoteLeftOut(named);
 }
 

@@ -2016,6 +2016,43 @@ TEST_F(Meetings, WhomThePersonTakesOffTheListStaysOffItOnEachDevice) {
         }
 }
 
+// A phone has told Carl before the others, who still says "yes". He may be invited again later.
+TEST_F(Meetings, WhomAPhoneTakesOffTheListStaysOffItOnEachDeviceThoughTheOthersAreToldLater) {
+    const std::string dora = "ATTENDEE:mailto:dora@example.org\n", first = "SEQUENCE:0\n",
+                      second = "SEQUENCE:1\n", yes = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n";
+    unsigned last = 0;
+    for (const std::string order : {"1234", "4321", "1324", "3124", "4132", "651324", "654321"}) {
+        for (const char number : order) {
+            const auto say = [&](const std::string& from, const std::string& method,
+                                 const std::string& lines) {
+                Receive(last + number - '0',
+                        boost::replace_all_copy(Calendar(method, kTimes + lines, order), "Ann@", "me@"),
+                        from + "@example.org", from == "me" ? m_sent : m_inbox);
+            };
+            if (number == '1')
+                say("me", "REQUEST", first + kCarl + dora);
+            else if (number == '2')
+                say("me", "CANCEL", second + kCarl);
+            else if (number == '3')
+                say("me", "REQUEST", second + dora);
+            else if (number == '4')
+                say("carl", "REPLY", first + yes);
+            else if (number == '5')
+                say("me", "REQUEST", second + kCarl + dora);
+            else
+                say("carl", "REPLY", second + yes);
+        }
+        last += 10;
+        Rows guests{"dora@example.org", "me@example.org"};
+        if (order.find('5') != order.npos)
+            guests.insert(guests.begin(), "carl@example.org");
+        EXPECT_EQ(Query("select email from emailMeetingResponseBean_t where meetingid = '" + order +
+                        "' order by 1"),
+                  guests)
+            << order;
+    }
+}
+
 // Who has answered may be read before the invitation, and so may for whom it is cancelled.
 TEST_F(Meetings, HaveTheSameGuestsOnEachDevice) {
     const auto guest = [](const std::string& name, const std::string& answer) {

@@ -11,6 +11,10 @@ constexpr char Lower(char c) {
     return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
 }
 
+constexpr bool IsControl(char c) {
+    return (c >= 0 && c < ' ') || c == 0x7f;
+}
+
 inline std::string Lower(std::string_view text) {
     std::string lower(text);
     for (char& c : lower)

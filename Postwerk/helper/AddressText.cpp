@@ -1,5 +1,6 @@
 #include "Postwerk/helper/AddressText.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/Patterns.h"
 #include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "DllUIWrapper/helper/format/WideText.h"
@@ -21,8 +22,9 @@ bool IsAddress(const std::string& text) {
 }
 
 bool IsOneAddress(const std::string& text) {
-    return std::ranges::count(text, '@') == 1 &&
-           std::ranges::none_of(text, [](unsigned char c) { return c <= ' ' || std::strchr(",;:<>\"", c); });
+    return std::ranges::count(text, '@') == 1 && std::ranges::none_of(text, [](char c) {
+               return AsciiText::IsControl(c) || std::strchr(" ,;:<>\"", c);
+           });
 }
 
 bool IsOneMailbox(const std::string& text) {

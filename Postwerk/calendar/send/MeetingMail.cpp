@@ -1,5 +1,6 @@
 #include "Postwerk/calendar/send/MeetingMail.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
@@ -41,7 +42,7 @@ using namespace MeetingTexts;
 
 // What an invitation says becomes header lines of ours.
 std::string OnOneLine(std::string text) {
-    std::erase_if(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
+    std::erase_if(text, AsciiText::IsControl);
     return text;
 }
 
@@ -58,7 +59,7 @@ std::string ShownOf(const CEMailMeetingInfo& meeting, const std::string& text) {
 meeting_info_ptr FindOrganizersWord(const CEMailMeetingInfo& meeting) {
     const auto manager = CMeetingManager::Of(meeting.GetContext());
     const auto first = manager ? manager->GetMeeting(MeetingIds::UidOf(meeting.GetMeetingId())) : nullptr;
-    const bool isOrganizers = first && first->GetOrganizer() == meeting.GetOrganizer() &&
+    const bool isOrganizers = first && MayBeSameMailbox(first->GetOrganizer(), meeting.GetOrganizer()) &&
                               first->GetInviter() == first->GetOrganizer();
     return isOrganizers ? first : nullptr;
 }
@@ -70,11 +71,15 @@ std::string ToldByOrganizer(const CEMailMeetingInfo& meeting,
     return ShownOf(meeting, ((first ? *first : meeting).*getText)());
 }
 
-// By another guest, while the organizer's own time stands: whoever moves a meeting counts that.
+// By another guest, while the organizer's own stands: whoever moves a meeting counts that. A guest may also
+// call something else by its id.
 bool IsSuggested(const CEMailMeetingInfo& meeting) {
     const auto first = FindOrganizersWord(meeting);
-    return first && !first->IsDeleted() && first->GetStartTime() != meeting.GetStartTime() &&
-           meeting.GetSequence() >= 0 && meeting.GetSequence() <= first->GetSequence();
+    if (!first || first->IsDeleted())
+        return false;
+    const bool isMoved = first->GetStartTime() != meeting.GetStartTime() && meeting.GetSequence() >= 0 &&
+                         meeting.GetSequence() <= first->GetSequence();
+    return isMoved || !boost::icontains(meeting.GetSubject(), first->GetSubject());
 }
 
 // The organizer's assistant has moved it. Who has one time alone would take a "no" for an answer to that.

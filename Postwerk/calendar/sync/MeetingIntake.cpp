@@ -489,8 +489,8 @@ void CMeetingIntake::DropApart(const CMeetingWord& word) {
         return;
     const speaker_t now = m_speakers.OfText(word.GetOrganizer(), *m_meeting.GetBean());
     for (auto& apart : m_calendar.ListProposed(m_id))
-        if (apart->meetingid != m_id && !IsOff(apart->flag) && apart->createtime < word.GetTime() &&
-            m_speakers.OfStored(*apart.GetBean()) < now) {
+        if (apart->meetingid != m_id && apart->organizer == m_meeting->organizer && !IsOff(apart->flag) &&
+            apart->createtime < word.GetTime() && m_speakers.OfStored(*apart.GetBean()) < now) {
             apart.Delete();
             m_isHeardAnew = true; // the person's answer to it holds where the time is the same
         }

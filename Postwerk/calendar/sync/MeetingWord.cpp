@@ -55,8 +55,8 @@ std::optional<CMeetingWord> CMeetingWord::Read(const std::string& ics, const cal
         if (!calendar || calendar->GetEventList().empty())
             return std::nullopt;
         const std::string& uid = calendar->GetEventList().front()->GetUID();
-        // A page would turn one that isn't text into another meeting's.
-        const bool isText = uid.find('\0') == uid.npos && Utf8(Wide(uid)) == uid;
+        // A page or an answer would turn one that isn't text into another meeting's.
+        const bool isText = std::ranges::none_of(uid, AsciiText::IsControl) && Utf8(Wide(uid)) == uid;
         if (uid.size() <= kLongestId && isText && !MeetingIds::UidOf(uid).empty())
             return CMeetingWord(calendar, source);
     } catch (const std::exception&) { // it can't be read

@@ -178,19 +178,22 @@ TEST_F(Answer, IsInTheOrganizersWordsWhereAnotherHasWrittenSince) {
                                testing::Not(testing::HasSubstr("resign"))));
 }
 
-// Carl has only suggested another time, while Ann's assistant has moved the meeting.
-TEST_F(Answer, TellsNoOrganizerThatAGuestsTimeIsDeclined) {
-    const std::string plan =
-        boost::replace_first_copy(Invitation("ann@example.org"), "SUMMARY:", "SEQUENCE:0\r\nSUMMARY:");
+// Carl has only suggested another time, and Dora calls something else by its id, while Ann's assistant has
+// moved the meeting.
+TEST_F(Answer, TellsNoOrganizerThatWhatAGuestSaysIsDeclined) {
+    const std::string plan = boost::replace_first_copy(Invitation("ann@example.org"), "SUMMARY:Plan",
+                                                       "SEQUENCE:0\r\nSUMMARY:Plan");
     const SyncedAccount bob(imap, "bob@example.org", {plan}, &smtp);
     ASSERT_TRUE(MeetingOf(bob));
     const auto meetings = bob.Services().MeetingManager();
     int time = int(std::time(nullptr));
-    for (const auto& [sender, sequence] : {std::pair("carl", "SEQUENCE:0"), {"wim", "SEQUENCE:1"}}) {
+    for (const auto& [sender, said] : {std::pair("carl", "SEQUENCE:0\r\nSUMMARY:Plan"),
+                                       {"dora", "SEQUENCE:1\r\nSUMMARY:Quiz"},
+                                       {"wim", "SEQUENCE:1\r\nSUMMARY:Plan"}}) {
         std::string moved = boost::replace_all_copy(plan, "20360317", "20360318");
         boost::replace_first(moved, "Archer <ann@", std::string("Archer <") + sender + "@");
         boost::replace_first(moved, "<plan@", std::string("<") + sender + "@");
-        boost::replace_first(moved, "SEQUENCE:0", sequence);
+        boost::replace_first(moved, "SEQUENCE:0\r\nSUMMARY:Plan", said);
         imap.Put("bob@example.org", "INBOX", moved, "", time += 60);
         bob.Sync();
         const std::string id = MeetingIds::BySender("plan", std::string(sender) + "@example.org");

@@ -859,6 +859,23 @@ TEST_F(Meetings, WhatASecondSenderHasMovedGoesWithTheOrganizersCancellation) {
     }
 }
 
+// A guest calls something of her own by its id.
+TEST_F(Meetings, WhatASecondSenderHasMovedStaysThoughAGuestCancelsHers) {
+    const std::string moved = "SEQUENCE:1\nDTSTART:19970706T200000Z\nDTEND:19970706T210000Z\n";
+    Receive(1, Calendar("REQUEST", kTimes + kMe));
+    Receive(2, Calendar("REQUEST", moved + kMe), "wim@example.org");
+    Receive(3, Calendar("REPLY", moved + "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n"),
+            "me@example.org", m_sent);
+    const Rows standing = Query("select meetingid from emailMeetingBean_t where flag = 0 order by 1");
+    for (const unsigned number : {4, 5})
+        Receive(number,
+                boost::replace_all_copy(
+                    Calendar("CANCEL", "SEQUENCE:" + std::to_string(number) + "\n" + kTimes + kMe), "Ann@",
+                    "carl@"),
+                "carl@example.org");
+    EXPECT_EQ(Query("select meetingid from emailMeetingBean_t where flag = 0 order by 1"), standing);
+}
+
 TEST_F(Meetings, AnAnswerToOneDateIsNoneToTheNextWhicheverIsReadFirst) {
     const auto date = [](const std::string& day, const std::string& method, const std::string& lines,
                          const std::string& id) {

@@ -74,6 +74,8 @@ public:
     // Parts.
     BeanPointerT<CEMailTextPartBean> GetOrCreateEMailTextPart(int mailId);
     BeanPointerT<CEMailTextPartBean> CreateEMailTextPart(const CEMailTextPartBean& part);
+    // Former releases took a text of a rare type, such as Markdown, for nothing but a file.
+    void AddRareTexts();
     // The mails whose text is still to come, the newest last.
     std::vector<int> GetMailsWithoutText();
     BeanPointerT<CEMailAttachmentPartBean> GetAttachmentPart(const std::string& key);

@@ -565,6 +565,12 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
         {Multipart("mixed", {Part("n", "text/plain", File("notes.txt"))}), "", "1|n00"},
         {Multipart("mixed", {Part("n", "text/plain", {{"content-type", typeWithName}})}), "n", "1|n00"},
         {Part("n", "text/plain", File("notes.txt")), "n", "1|n00"},
+        // Any text can be read as it stands. One of a rare type stays a file for programs that know it.
+        {Part("r", "text/markdown"), "r", "1|r00"},
+        {Multipart("mixed", {Part("f", "application/pdf"), Part("r", "text/enriched")}), "r", "2|f00,r00"},
+        {Multipart("mixed", {Part("r", "text/markdown"), more}), "m", "1|r00"},
+        {Part("r", "text/csv", File("report.csv")), "", "1|r00"},
+        {Part("c", "text/calendar"), "", "0|c10"},
         {Multipart("mixed", {plain, Part("c", "text/calendar", File("tasks.ics"))}), "p", "1|c10,c-file00"},
         {Multipart("mixed", {Multipart("alternative", {plain, Multipart("related", {html, picture}),
                                                        Part("c", "text/calendar")}),
@@ -612,6 +618,22 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
                 "from emailContentBean_t m order by contentid desc limit 1"),
             ElementsAre((text.empty() ? "0|" : "1|") + text + "|" + parts));
     }
+}
+
+TEST_F(Intake, FetchesTheRareTextThatAFormerReleaseTookForAFile) {
+    Store(m_inbox, {{.uid = 1, .subject = "rare", .record = {{"body", Part("r", "text/markdown")}}},
+                    {.uid = 2, .record = {{"body", Part("f", "application/pdf")}}}});
+    const int mailId = IdOf("rare");
+    Sql("delete from emailTextPartBean_t");
+    Sql("update emailContentBean_t set m_hastext = 0");
+    for (int i = 0; i < 2; ++i) {
+        std::vector<int> missing;
+        Writer().ASyncFindMissingTexts([&](const auto& ids) { missing = ids; });
+        Settle();
+        EXPECT_THAT(missing, ElementsAre(mailId));
+    }
+    EXPECT_THAT(Sql("select m_partId, m_mimeType, m_len from emailTextPartBean_t"),
+                ElementsAre("r|text/markdown|10"));
 }
 
 // A company's warnings may stand above and below them.

@@ -44,6 +44,19 @@ BeanPointerT<Text> CEMailDatabaseManager::CreateEMailTextPart(const Text& part) 
     return m_database.CopyBean(part);
 }
 
+void CEMailDatabaseManager::AddRareTexts() {
+    m_database.ExecuteSql(
+        "insert into emailTextPartBean_t (m_key, m_mimeType, m_partId, m_len, m_fileName, m_encoding,"
+        " m_charset, m_contentId, m_inline, contentid, m_text)"
+        " select e.contentid, m_mimeType, m_partId, m_len, '', m_encoding, m_charset, m_contentId, 0,"
+        " e.contentid, '' from emailContentBean_t e"
+        " cross join emailAttachmentPartBean_t p on p.contentid=e.contentid"
+        " where e.m_summary='' and e.m_hastext=0 and p.beantype=0 and p.m_fileName=''"
+        " and p.m_mimeType like 'text/%' and p.m_mimeType<>'text/calendar'"
+        " and not exists (select 1 from emailTextPartBean_t t where t.contentid=e.contentid)"
+        " group by e.contentid");
+}
+
 // The summary comes with the text, and has an index: it is much shorter.
 std::vector<int> CEMailDatabaseManager::GetMailsWithoutText() {
     return Values<int>(m_database, "select e.contentid value from emailContentBean_t e"

@@ -30,6 +30,12 @@ bool IsSpecialForm(const part_ptr_t& part) {
            type == "text/vnd.google.email-reaction+json";
 }
 
+// Markdown and the like can be read as it stands. Whoever sends a file names it.
+bool IsRareText(const emailContentPartInfo_t& entry) {
+    return entry.type.starts_with("text/") && entry.type != kMimeCalendarString &&
+           entry.part->GetFileName().empty() && !entry.part->IsAttachment();
+}
+
 void __HandleChildPart(const part_ptr_t& part, part_list_t& list, bool isRelated) {
     const std::string type = AsciiText::Lower(part->GetMIMEType());
     const bool isInvitation =
@@ -130,6 +136,9 @@ void CEMailBodyParser::Process() {
             return part == m_root || !part->IsAttachment();
         };
         m_body = __FindTextAndHtmlInList(m_parts, isPerhapsText).Best();
+        if (const auto rare = std::ranges::find_if(m_parts, IsRareText);
+            !m_body.part && rare != m_parts.end())
+            m_body = *rare;
     } else if (!m_body.part->GetData()) { // what comes with its contents is the program's own mail
         __FindFurtherTexts();
     }

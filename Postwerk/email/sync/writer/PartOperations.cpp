@@ -74,7 +74,10 @@ void Writer::ASyncFindMissingMeetings(std::function<void(const part_list_t&)> do
 }
 
 void Writer::ASyncFindMissingTexts(std::function<void(const id_list_t&)> done) {
-    __SafePostEx(kOrdinary, [=](write_task_t& task) { done(task.Database().GetMailsWithoutText()); });
+    __SafePostEx(kOrdinary, [=](write_task_t& task) {
+        task.Database().AddRareTexts();
+        done(task.Database().GetMailsWithoutText());
+    });
 }
 
 void Writer::ASyncAttachmentSaved(int mailId, const std::string& key, text_t content, result_t done) {

@@ -1,5 +1,6 @@
 #include "Postwerk/email/model/folder/EMailFolder.h"
 
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
@@ -33,6 +34,15 @@ int CEMailFolder::GetKind() const {
 
 std::string CEMailFolder::GetFolderName() const {
     return m_row->m_folderName;
+}
+
+// Lists of thousands are put in order at each change of one.
+const std::string& CEMailFolder::GetSortKey() {
+    if (m_sortedName != m_row->m_folderName) {
+        m_sortedName = m_row->m_folderName;
+        m_sortKey = SortKeyOf(m_sortedName);
+    }
+    return m_sortKey;
 }
 
 int CEMailFolder::GetUnseenCount() const {

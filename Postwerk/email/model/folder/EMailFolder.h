@@ -19,6 +19,7 @@ public:
     int GetFolderType() const;
     int GetKind() const; // its type, or that of Spam or the trash also for others like them
     std::string GetFolderName() const;
+    const std::string& GetSortKey(); // of its name
     int GetUnseenCount() const;
     int GetMsgCount() const;
     std::uint64_t GetVersion() const;
@@ -62,6 +63,7 @@ private:
     void __Store();
 
     boost::shared_ptr<EMailNS::CEMailFolderBean> m_row;
+    std::string m_sortedName, m_sortKey;
     int m_page = 0;
     bool m_hasMore = true;
     SyncState m_syncState = SyncState::Normal;

@@ -1,6 +1,5 @@
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 
-#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -63,7 +62,7 @@ email_folder_list_t CEMailFolderManager::GetNormalFolderList() {
     std::multimap<std::string, boost::shared_ptr<CEMailFolder>> byName;
     for (const auto& folder : GetList())
         if (folder->CanSelected())
-            byName.emplace(SortKeyOf(folder->GetFolderName()), folder);
+            byName.emplace(folder->GetSortKey(), folder);
     const auto folders = std::views::values(byName);
     return {folders.begin(), folders.end()};
 }

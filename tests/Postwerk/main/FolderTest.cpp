@@ -266,7 +266,7 @@ TEST_F(Folders, OneWithMailThatWasNeverFetchedIsNotDeleted) {
     SignInAndUnfold();
     RightClick(folders[L"Full"]);
     PickAndConfirm("Delete folder", "Do you want to delete this folder?");
-    ExpectToldAside("Still have email in folder, can not delete.");
+    ExpectToldAside("Still have email in folder on the server, can not delete.");
     EXPECT_SOON(OnServer("Full").size(), 1u);
 }
 

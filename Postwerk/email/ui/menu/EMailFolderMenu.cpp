@@ -32,6 +32,7 @@ using context_ptr = CEMailMenuUtils::context_ptr;
 enum command_t { kMarkRead = 1, kReceive, kEmptyTrash, kEmptySpam, kDelete = 10, kRename, kNew };
 
 constexpr const char* kNotEmpty = "Still have email in folder, can not delete.";
+constexpr const char* kNotEmptyThere = "Still have email in folder on the server, can not delete.";
 constexpr const char* kAway = "The server can't be reached.";
 constexpr int kServerPatience = 120'000;
 
@@ -58,7 +59,7 @@ void DeleteIfEmpty(const context_ptr& context, CApplicationResource& services, c
                     AnyFormatString(LangUtils::GetMText("Delete Folder Failed:%1%"),
                                     CCodecConvertHelper::Utf8ToUnicode(name)));
             else
-                InformLater(count > 0 ? kNotEmpty : kAway);
+                InformLater(count > 0 ? kNotEmptyThere : kAway);
         });
     });
 }

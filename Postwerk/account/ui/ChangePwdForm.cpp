@@ -9,6 +9,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/platform/DllApplication.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/ui/LoginTexts.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/context/ContextManager.h"
@@ -59,6 +60,9 @@ public:
     }
 
     void SetData(const std::wstring& errorText, bool receive) {
+        if (m_isTried)
+            m_password.SetText(L"");
+        __SetTried(false);
         // They may ask for another account's password, above the field whose text this server gets.
         m_error.SetText(
             errorText.empty() ? L"" : AnyFormatString(LangUtils::GetMText("refused_by_server"), errorText));
@@ -72,6 +76,7 @@ public:
 
 private:
     void __BtnOk();
+    void __SetTried(bool isTried);
     void __GoOnToNext();
     void __CloseIfSignedIn();
 
@@ -84,6 +89,8 @@ private:
     boost::function<void(bool)> m_callback;
     bool m_confirmed = false;
     CTypedNotifyWrapper m_lineChanged;
+    bool m_isTried = false; // by the server, which hasn't answered yet
+    UIPostScope m_patience;
 };
 
 void CChangePwdForm::BuildUI() {
@@ -108,6 +115,8 @@ void CChangePwdForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& h
 }
 
 void CChangePwdForm::__BtnOk() {
+    if (m_isTried)
+        return;
     m_confirmed = true;
     const auto account = GetContext()->EMailAccountManager();
     const auto network = IEMailNetworkManager::Of(GetContext());
@@ -125,14 +134,33 @@ void CChangePwdForm::__BtnOk() {
     s_answered[GetContext()->GetContextId()] = {std::chrono::steady_clock::now(), CountPresses()};
     account->SetPassword(password);
     network->SetConfig(m_address, password, servers);
-    Close();
-    __GoOnToNext();
+    if (m_lineChanged.IsConnected() && GetContext()->NetworkSolution()->GetLine().IsDown())
+        __SetTried(true);
+    else
+        __GoOnToNext();
     if (!account->Save()) // SetPassword doesn't tell how its own write went
         Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("The settings could not be saved."));
 }
 
-// Whoever has typed one password types the next one blindly into the window that now lies in front.
+// A mistyped password is typed again, and would go to another account's server if its window came before the
+// answer.
+void CChangePwdForm::__SetTried(bool isTried) {
+    constexpr int kPatience = 10'000;
+    m_isTried = isTried;
+    m_password.SetReadOnly(isTried);
+    m_ok.SetEnabled(!isTried);
+    if (isTried)
+        m_error.SetText(L"");
+    m_patience.Reset(isTried ? UILoop::DelayPost([this] { __GoOnToNext(); }, kPatience) : nullptr);
+}
+
+// Whoever has typed one password types the next one blindly into the window that now lies in front. While the
+// server took its time, the person may have gone on to something else.
 void CChangePwdForm::__GoOnToNext() {
+    const bool isLeft = m_isTried && !IsForegroundWindow();
+    Close();
+    if (isLeft)
+        return;
     for (const auto& [id, open] : *CSettingMap::GetInstance())
         if (const auto form = open.lock(); form && form.get() != this) {
             form->BringWindowToTop();
@@ -143,7 +171,11 @@ void CChangePwdForm::__GoOnToNext() {
 // The server may have been unwell when it refused the right password.
 void CChangePwdForm::__CloseIfSignedIn() {
     const auto network = GetContext()->NetworkSolution();
-    if (network && network->GetLine().state == account_line_t::SignedIn && m_password.GetText().empty())
+    if (!network || network->GetLine().state != account_line_t::SignedIn)
+        return;
+    if (m_isTried)
+        __GoOnToNext();
+    else if (m_password.GetText().empty())
         Close();
 }
 

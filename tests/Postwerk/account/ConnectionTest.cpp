@@ -67,6 +67,7 @@ std::optional<std::string> Download(const boost::shared_ptr<CEMailContext>& cont
 
 void AnswerPasswordForm(const std::wstring& password) {
     auto* const form = WaitForWindow("change_password");
+    ASSERT_TRUE(WaitFor([&] { return form->FindControl("ok")->IsEnabled(); })); // the former one is refused
     form->FindControl("password_id")->SetText(password.c_str());
     Click(form->FindControl("ok"));
 }
@@ -114,8 +115,15 @@ TEST_F(Connection, AfterOnePasswordTheNextOneIsTypedIntoItsOwnWindow) {
     ASSERT_TRUE(
         WaitFor([&] { return second->NetworkSolution()->GetLine().state == account_line_t::Refused; }));
     Settle();
-    form->FindControl("password_id")->SetText(L"secret");
+    form->FindControl("password_id")->SetText(L"mistyped");
     Click(form->FindControl("ok"));
+    const CMiniComPointerT<ZQ::UI::INativeWindow> asked(form);
+    ASSERT_TRUE(WaitFor([&] {
+        auto* const ok = asked->FindControl("ok");
+        return ok && ok->IsEnabled();
+    }));
+    Type(L"secret");
+    PressKey(ZQ::Types::KeyReturn);
     ASSERT_TRUE(ListsFolders(first));
     EXPECT_TRUE(WaitForWindow("change_password")->FindControl("password_id")->HasFocus());
     Type(L"sec");

@@ -235,6 +235,21 @@ TEST_F(FoundMail, IsFiledWithoutWhatWasThrownAwayBefore) {
     EXPECT_SOON(OnServer("Work"), (Subjects{"Kept", "Thrown away"}));
 }
 
+// Who has got a copy of it can name it as the one that he answers.
+TEST_F(FoundMail, OfAStrangerIsFiledWithoutWhatOthersHaveWrittenElsewhere) {
+    CreateFolder("Work");
+    Put({.from = "priya@example.org", .subject = "Contract", .id = "contract@x", .folder = "Archive"});
+    Put({.from = "eve@evil.example", .subject = "Sneakers", .answers = "contract@x"});
+    SignIn();
+    Click("allmail");
+    EXPECT_SOON(list.Titles().size(), 1u);
+    const auto own = account->GetContext()->AppRes()->EMailFolderManager()->GetNormalFolderList();
+    PluginNS::CChosenMails(account->GetContext(), 0, std::vector{IdOf(L"Sneakers"), IdOf(L"Contract")})
+        .MoveTo(own.at(0)->GetRecordId());
+    EXPECT_SOON(OnServer("Work"), Subjects{"Sneakers"});
+    EXPECT_EQ(OnServer("Archive"), Subjects{"Contract"});
+}
+
 TEST_F(MailsOwnMenu, LeavesAMailToOneselfInSentWhenItIsThrownAway) {
     const std::time_t sent = std::time(nullptr) - 60;
     for (const char* subject : {"Label", "Menu"})

@@ -221,9 +221,11 @@ TEST_F(Search, AStrangersHitThatIsThrownAwayTakesNoFriendsFiledMailAlong) {
         Server().Save(user, folder, head + "\n\nText\n");
     };
     put("Sent", "From: " + user + "\nTo: priya@example.org\nSubject: Hello");
+    put("Sent",
+        "From: " + user + "\nTo: eve@evil.example\nSubject: No, thanks\nIn-Reply-To: <offer@evil.example>");
     for (const std::string id : {"a", "b"})
         put("Archive", "From: priya@example.org\nSubject: Contract " + id + "\nMessage-ID: <" + id + "@x>");
-    for (const auto& [folder, mails] : {std::pair("sent", 1u), {"allmail", 2u}}) {
+    for (const auto& [folder, mails] : {std::pair("sent", 2u), {"allmail", 2u}}) {
         Click(folder);
         EXPECT_SOON(list.Titles().size(), mails);
     }

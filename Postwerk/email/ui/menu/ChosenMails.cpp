@@ -2,6 +2,7 @@
 
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/platform/UILoop.h"
+#include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/OwnAddress.h"
@@ -32,6 +33,7 @@ struct written_t {
     boost::shared_ptr<CEMailInfo> mail;
     bond_t bond;
     std::string sender;
+    bool isFriends = false; // and not of somebody who has only got an answer
 
     bool IsOfSameWriter(const written_t& other) const { return bond == other.bond && sender == other.sender; }
 };
@@ -42,7 +44,8 @@ written_t Written(const boost::shared_ptr<CEMailContext>& context,
     const std::string sender = AsciiText::Lower(mail->GetFromEMail());
     if (sender == AsciiText::Lower(GetOwnAddress(*context))) // anybody can write in that name
         return {mail, mail->IsFromPerson() ? kOwn : kStranger, sender};
-    return {mail, RecipientBook::IsStranger(context, sender) ? kStranger : kAcquaintance, sender};
+    return {mail, RecipientBook::IsStranger(context, sender) ? kStranger : kAcquaintance, sender,
+            IsFriend(context, sender)};
 }
 
 // Anybody who has got a copy of somebody's mail can name it as the one that he answers, so that both are one
@@ -120,7 +123,7 @@ void TakeOutFiled(conversation_t& mails, int allMailId) {
         return std::ranges::none_of(foldersOf(one), [&](int id) { return folders.contains(id); });
     };
     const auto isFiled = [&](const written_t& one) { return one.bond != kOwn && isElsewhere(one); };
-    if (suspect.bond == kStranger && std::ranges::any_of(mails, isFiled))
+    if (suspect.bond != kOwn && !suspect.isFriends && std::ranges::any_of(mails, isFiled))
         std::erase_if(mails, isElsewhere);
 }
 
@@ -210,14 +213,16 @@ CChosenMails CChosenMails::__WithoutFiled(bool forGood) const {
 }
 
 // Nor does it show what has been thrown away before, unless that is all.
-CChosenMails CChosenMails::__WithoutThrownAway() const {
+CChosenMails CChosenMails::__ToFile() const {
     CChosenMails meant = *this;
     if (m_folderId == 0)
         meant.m_mailIds = Without(m_context, m_mailIds, [&](conversation_t& mails) {
             conversation_t kept = mails;
-            TakeOutThrownAway(kept, *m_context->AppRes()->EMailFolderMapping());
+            const auto folders = m_context->AppRes()->EMailFolderMapping();
+            TakeOutThrownAway(kept, *folders);
             if (!kept.empty())
                 mails = std::move(kept);
+            TakeOutFiled(mails, folders->GetFolderId(folder_allmail));
         });
     return meant;
 }
@@ -233,9 +238,11 @@ void CChosenMails::MoveToTrash() const {
 void CChosenMails::MoveToType(int folderType) const {
     if (folderType == folder_allmail ? !CanBeArchived() : GetFolderType() == folderType)
         return;
-    CChosenMails meant = folderType == folder_inbox ? __WithoutThrownAway() : *this;
+    CChosenMails meant = *this;
     if (folderType == folder_junk)
         meant.m_mailIds = Without(m_context, m_mailIds, TakeOutOthers);
+    else
+        meant = __ToFile();
     meant.__Do([&](CEMailActionManager& actions, const auto& ids) {
         meant.__TellMoving();
         actions.MoveToTypedFolder(folderType, m_folderId, ids);
@@ -243,7 +250,7 @@ void CChosenMails::MoveToType(int folderType) const {
 }
 
 void CChosenMails::MoveTo(int folderId) const {
-    const CChosenMails meant = __WithoutThrownAway();
+    const CChosenMails meant = __ToFile();
     meant.__Do([&](CEMailActionManager& actions, const auto& ids) {
         meant.__TellMoving();
         actions.MoveToFolder(m_folderId, ids, folderId);

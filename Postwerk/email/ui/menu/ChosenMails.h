@@ -50,7 +50,7 @@ private:
     void __TellLeaving() const;
     void __TellMoving() const;
     CChosenMails __WithoutFiled(bool forGood) const;
-    CChosenMails __WithoutThrownAway() const;
+    CChosenMails __ToFile() const;
 
     boost::shared_ptr<CEMailContext> m_context;
     int m_folderId;

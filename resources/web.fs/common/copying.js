@@ -3,7 +3,7 @@
 import {el} from './dom.js';
 import {pixelsOf} from './pictures.js';
 
-<!--#include common/sight.js-->
+<!--#include common/marked.js-->
 
 const MOST_COPIED = {pictures: 100, pixels: 100_000_000}; // at once, as the person waits for them
 const MOST_PIXELS = 4_000_000; // of a picture that is copied with the text around it

@@ -1,5 +1,6 @@
-// What of a mail's words is in sight. Its own sheet may hide some in many ways. The pages for printing and writing have this, too,
-// and can't import it.
+// What of a mail's words is in sight. Its own sheet may hide some in many ways.
+
+<!--#include common/colors.js-->
 
 const LEAST_SIZE = 4, LEAST_ROOM = 4; // pixels
 const PATIENCE = 2000; // milliseconds: it takes some over each letter at an edge
@@ -8,43 +9,9 @@ const BELONGS_TO_LETTER = /[\p{M}\u200d\udc00-\udfff]/u; // before it
 const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
 const COVERS = 200; // texts that come next and may lie over what is marked
 const LEAST_SPACING = -0.25; // of the letters' size: below it they lie on one another, and a sentence looks like a full stop
-const LEAST_OPACITY = 0.1, LEAST_DIFFERENCE = 30; // of 255
+const LEAST_OPACITY = 0.1;
 
 const HAS_NO_EDGE = /^(inline|contents|table-(row|.*-group))$/; // a row doesn't cut off a cell that goes on below
-
-const CLEAR = 'rgba(0, 0, 0, 0)';
-const COLORS = /rgba?\([^)]*\)/g;
-const NOT_ONLY_GRADIENTS = /(?<!gradient)\(|current|\bin\b/i; // but a picture, or colours that aren't named
-const MOST_COLORS = 100; // of a ground
-
-const EYE = [0.3, 0.59, 0.11]; // how much of red, green and blue it sees
-
-// As in "rgba(0, 0, 0, 0.5)". On an unknown ground, only what covers it is known.
-function mix(color, ground) {
-    const [red, green, blue, cover = 1] = color.match(/[\d.]+/g)?.map(Number) ?? [0, 0, 0, 0];
-    return cover === 1 ? [red, green, blue] : ground && [red, green, blue].map((value, i) => value * cover + ground[i] * (1 - cover));
-}
-
-const contrast = (one, other) => Math.hypot(...EYE.map((share, i) => Math.sqrt(share) * (one[i] - other[i])));
-const differ = (one, other) => contrast(one, other) >= LEAST_DIFFERENCE;
-
-// The first lie on any of the others. Answers nothing where some of what shows isn't known.
-function lay(colors, grounds = [undefined]) {
-    const mixed = colors.flatMap(color => grounds.map(ground => mix(color, ground)));
-    return mixed.every(Boolean) ? mixed : undefined;
-}
-
-// All colours that an element may show behind its words.
-function groundsOf(style, around) {
-    const {backgroundColor, backgroundImage} = style, grounds = backgroundColor === CLEAR ? around : lay([backgroundColor], around);
-    if (backgroundImage === 'none')
-        return grounds;
-    const colors = backgroundImage.match(COLORS) ?? [];
-    if (style.backgroundRepeat !== 'repeat' || style.backgroundSize !== 'auto') // as a line below the words
-        colors.push(CLEAR);
-    const isKnown = !NOT_ONLY_GRADIENTS.test(backgroundImage.replace(COLORS, '')) && style.backgroundClip !== 'text';
-    return isKnown && colors.length * (grounds?.length ?? 1) <= MOST_COLORS ? lay(colors, grounds) : undefined;
-}
 
 const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: Math.min(one.right, other.right),
                                   top: Math.max(one.top, other.top), bottom: Math.min(one.bottom, other.bottom)});
@@ -234,72 +201,4 @@ class Sight {
         this.#places.set(element, place);
         return place;
     }
-}
-
-const endsOf = ({anchorNode, anchorOffset, focusNode, focusOffset}) => [anchorNode, anchorOffset, focusNode, focusOffset];
-
-let bringBack = () => {};
-
-// The engine copies the text that stands for a picture, too. Mails write emoji so, but also what nobody sees.
-const EMOJI = /^[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\u{e0020}-\u{e007f}\u200d\ufe0f]+$/u;
-
-const substitutesIn = place => [...place.querySelectorAll('img[alt]')].filter(({alt}) => alt && !EMOJI.test(alt));
-
-function holdBackSubstitutes(body, selection, isMeant) {
-    for (const picture of substitutesIn(body)) {
-        const words = picture.alt;
-        if (!selection.containsNode(picture, true) || !isMeant(picture))
-            continue;
-        picture.removeAttribute('alt');
-        setTimeout(() => { picture.alt = words; });
-    }
-}
-
-// There are more ways to hide digits, and some are ways to show them later. Only what is taken away leaves them out. Answers
-// whether there are any.
-function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
-    bringBack(); // what the person does comes before any timer
-    holdBackSubstitutes(body, selection, isMeant);
-    const sight = new Sight(body, pullsOut), marked = endsOf(selection);
-    const texts = textsIn(body), taken = texts.filter(text => selection.containsNode(text, true) && isMeant(text));
-    sight.findCovered(texts.slice(texts.indexOf(taken[0]), texts.indexOf(taken.at(-1)) + 1 + COVERS), new Set(taken));
-    const unseen = taken
-        .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
-    if (!unseen.length)
-        return false;
-    for (const {text, parts} of unseen)
-        for (const [start, end] of [...parts].reverse())
-            text.deleteData(start, end - start);
-    const left = endsOf(selection), isLeft = ends => ends.every((end, i) => end === left[i]);
-    bringBack = () => {
-        bringBack = () => {};
-        const isStillMarked = isLeft(endsOf(selection));
-        for (const {text, words, parts} of unseen)
-            for (const [start, end] of parts)
-                text.insertData(start, words.slice(start, end));
-        if (isStillMarked && !isLeft(marked)) // of a whole text, the engine may have marked more than it tells
-            selection.setBaseAndExtent(...marked);
-    };
-    setTimeout(() => bringBack());
-    return true;
-}
-
-// Or the engine would go on giving to X11, for the middle button, what was marked before.
-function markSeen(body, selection, pullsOut, isMeant) {
-    if (!holdBackUnseen(body, selection, pullsOut, isMeant))
-        return;
-    const ends = endsOf(selection);
-    selection.removeAllRanges();
-    selection.setBaseAndExtent(...ends);
-}
-
-// By the mouse, or by keys that are held for it. Who types capital letters holds them, too.
-function onMarked(place, view, tell) {
-    const look = () => {
-        const selection = view.getSelection();
-        if (!selection.isCollapsed)
-            tell(selection);
-    };
-    place.addEventListener('mouseup', ({button}) => { button || look(); });
-    place.addEventListener('keyup', ({key}) => { /^(Shift|Control|Meta)$/.test(key) && look(); });
 }

@@ -243,7 +243,7 @@ const Slip = {
   },
 };
 
-<!--#include common/sight.js-->
+<!--#include common/marked.js-->
 
 // A stranger's mail may hide digits within a number.
 function takeAsSeen() {

@@ -50,7 +50,7 @@ function fetchMissing() {
     }
 }
 
-<!--#include common/sight.js-->
+<!--#include common/marked.js-->
 
 let lastPicture;
 body.addEventListener('load', ({target}) => {

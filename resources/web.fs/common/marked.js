@@ -1,0 +1,72 @@
+// What goes along when the person marks, copies or drags words of a mail. The pages for printing and writing have this, too, and
+// can't import it.
+
+<!--#include common/sight.js-->
+
+const endsOf = ({anchorNode, anchorOffset, focusNode, focusOffset}) => [anchorNode, anchorOffset, focusNode, focusOffset];
+
+let bringBack = () => {};
+
+// The engine copies the text that stands for a picture, too. Mails write emoji so, but also what nobody sees.
+const EMOJI = /^[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\u{e0020}-\u{e007f}\u200d\ufe0f]+$/u;
+
+const substitutesIn = place => [...place.querySelectorAll('img[alt]')].filter(({alt}) => alt && !EMOJI.test(alt));
+
+function holdBackSubstitutes(body, selection, isMeant) {
+    for (const picture of substitutesIn(body)) {
+        const words = picture.alt;
+        if (!selection.containsNode(picture, true) || !isMeant(picture))
+            continue;
+        picture.removeAttribute('alt');
+        setTimeout(() => { picture.alt = words; });
+    }
+}
+
+// There are more ways to hide digits, and some are ways to show them later. Only what is taken away leaves them out. Answers
+// whether there are any.
+function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
+    bringBack(); // what the person does comes before any timer
+    holdBackSubstitutes(body, selection, isMeant);
+    const sight = new Sight(body, pullsOut), marked = endsOf(selection);
+    const texts = textsIn(body), taken = texts.filter(text => selection.containsNode(text, true) && isMeant(text));
+    sight.findCovered(texts.slice(texts.indexOf(taken[0]), texts.indexOf(taken.at(-1)) + 1 + COVERS), new Set(taken));
+    const unseen = taken
+        .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
+    if (!unseen.length)
+        return false;
+    for (const {text, parts} of unseen)
+        for (const [start, end] of [...parts].reverse())
+            text.deleteData(start, end - start);
+    const left = endsOf(selection), isLeft = ends => ends.every((end, i) => end === left[i]);
+    bringBack = () => {
+        bringBack = () => {};
+        const isStillMarked = isLeft(endsOf(selection));
+        for (const {text, words, parts} of unseen)
+            for (const [start, end] of parts)
+                text.insertData(start, words.slice(start, end));
+        if (isStillMarked && !isLeft(marked)) // of a whole text, the engine may have marked more than it tells
+            selection.setBaseAndExtent(...marked);
+    };
+    setTimeout(() => bringBack());
+    return true;
+}
+
+// Or the engine would go on giving to X11, for the middle button, what was marked before.
+function markSeen(body, selection, pullsOut, isMeant) {
+    if (!holdBackUnseen(body, selection, pullsOut, isMeant))
+        return;
+    const ends = endsOf(selection);
+    selection.removeAllRanges();
+    selection.setBaseAndExtent(...ends);
+}
+
+// By the mouse, or by keys that are held for it. Who types capital letters holds them, too.
+function onMarked(place, view, tell) {
+    const look = () => {
+        const selection = view.getSelection();
+        if (!selection.isCollapsed)
+            tell(selection);
+    };
+    place.addEventListener('mouseup', ({button}) => { button || look(); });
+    place.addEventListener('keyup', ({key}) => { /^(Shift|Control|Meta)$/.test(key) && look(); });
+}

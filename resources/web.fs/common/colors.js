@@ -24,6 +24,8 @@ function lay(colors, grounds = [undefined]) {
     return mixed.every(Boolean) ? mixed : undefined;
 }
 
+const isLostOn = (grounds, ink) => grounds?.every(ground => !differ(mix(ink, ground), ground));
+
 // All colours that an element may show behind its words.
 function groundsOf(style, around) {
     const {backgroundColor, backgroundImage} = style, grounds = backgroundColor === CLEAR ? around : lay([backgroundColor], around);

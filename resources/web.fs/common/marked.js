@@ -27,11 +27,13 @@ function holdBackSubstitutes(body, selection, isMeant) {
 function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
     bringBack(); // what the person does comes before any timer
     holdBackSubstitutes(body, selection, isMeant);
-    const sight = new Sight(body, pullsOut), marked = endsOf(selection);
-    const texts = textsIn(body), taken = texts.filter(text => selection.containsNode(text, true) && isMeant(text));
-    sight.findCovered(texts.slice(texts.indexOf(taken[0]), texts.indexOf(taken.at(-1)) + 1 + COVERS), new Set(taken));
-    const unseen = taken
-        .map(text => ({text, words: text.data, parts: sight.unseenPartsOf(text)})).filter(({parts}) => parts.length);
+    const marked = endsOf(selection), all = textsIn(body), isTaken = text => selection.containsNode(text, true) && isMeant(text);
+    const first = all.findIndex(isTaken);
+    if (first < 0)
+        return false;
+    const texts = all.slice(first, all.findLastIndex(isTaken) + 2); // the next one may lie over the last
+    const unseen = new Sight(body, pullsOut).unseenIn(texts).map((parts, i) => ({text: texts[i], words: texts[i].data, parts}))
+        .filter(({text, parts}) => parts.length && isTaken(text));
     if (!unseen.length)
         return false;
     for (const {text, parts} of unseen)

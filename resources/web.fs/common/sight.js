@@ -3,15 +3,17 @@
 <!--#include common/colors.js-->
 
 const LEAST_SIZE = 4, LEAST_ROOM = 4; // pixels
-const PATIENCE = 2000; // milliseconds: it takes some over each letter at an edge
-const LEAST_PART = 0.4; // of a letter: one that is cut in half can be read
-const BELONGS_TO_LETTER = /[\p{M}\u200d\udc00-\udfff]/u; // before it
-const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
-const COVERS = 200; // texts that come next and may lie over what is marked
 const LEAST_SPACING = -0.25; // of the letters' size: below it they lie on one another, and a sentence looks like a full stop
 const LEAST_OPACITY = 0.1;
+const LEAST_PART = 0.4; // of a letter: one that is cut in half can be read
+const SPOTS = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((x, i, places) => places.map(y => [x, y])); // of a letter's box
+const BELONGS_TO_LETTER = /[\p{M}\u200d\udc00-\udfff]/u; // before it
+const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
+const PATIENCE = 2000; // milliseconds, which no honest mail needs for its letters at an edge. The others count as unseen then
 
 const HAS_NO_EDGE = /^(inline|contents|table-(row|.*-group))$/; // a row doesn't cut off a cell that goes on below
+
+const EVERYWHERE = {left: -Infinity, right: Infinity, top: -Infinity, bottom: Infinity};
 
 const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: Math.min(one.right, other.right),
                                   top: Math.max(one.top, other.top), bottom: Math.min(one.bottom, other.bottom)});
@@ -20,53 +22,22 @@ const meet = (one, other) => one.left < other.right && other.left < one.right &&
 
 const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bottom - top >= LEAST_ROOM;
 
-// The parts of a text, as pairs of offsets, whose boxes are `unseen`. Where that answers nothing, their halves are looked at. When
-// the time is up the others count as seen: nobody takes so many for a number.
-function partsOf(text, unseen, endTime) {
-    const range = text.ownerDocument.createRange(), parts = [];
-    const look = (start, end) => {
-        range.setStart(text, start);
-        range.setEnd(text, end);
-        const box = range.getBoundingClientRect();
-        let middle = (start + end) >> 1;
-        while (middle < end && BELONGS_TO_LETTER.test(text.data[middle]))
-            ++middle;
-        const isLetter = middle === start || middle === end, answer = box.width ? unseen(box, isLetter) : false;
-        if (answer)
-            parts.push([start, end]);
-        else if (answer === undefined && !isLetter && performance.now() < endTime) {
-            look(start, middle);
-            look(middle, end);
-        }
-    };
-    look(0, text.length);
-    return parts;
+const holds = ({left, right, top, bottom}, [x, y]) => left <= x && x <= right && top <= y && y <= bottom;
+
+// Whether nobody sees the letters in a box that may reach out of its `room`, or below `covers` where it is `shown`. Answers nothing
+// where that differs from letter to letter.
+function isUnseen(box, isLetter, {room, shown, covers, fontSize}) {
+    const inside = overlap(box, room), open = overlap(box, shown), heightOf = ({top, bottom}) => bottom - top;
+    const near = covers.filter(cover => meet(open, cover)).map(cover => overlap(open, cover));
+    const lost = near.reduce((sum, cover) => sum + heightOf(cover), box.height - heightOf(inside));
+    if (box.width - (inside.right - inside.left) <= 1 && lost <= fontSize / 2) // a line can be lower than its letters
+        return false;
+    if (!isLetter)
+        return hasRoom(inside) ? undefined : true;
+    const seen = SPOTS.map(([x, y]) => [box.left + x * box.width, box.top + y * box.height])
+        .filter(spot => holds(inside, spot) && !near.some(cover => holds(cover, spot)));
+    return seen.length < SPOTS.length * LEAST_PART;
 }
-
-const isBeyond = (room, fontSize) => (box, isLetter) => {
-    const seen = overlap(box, room), width = seen.right - seen.left, height = seen.bottom - seen.top;
-    if (box.width - width <= 1 && box.height - height <= fontSize / 2) // a line can be lower than its letters
-        return false;
-    return (isLetter ? width < box.width * LEAST_PART || height < box.height * LEAST_PART : !hasRoom(seen)) || undefined;
-};
-
-const isBelow = cover => (box, isLetter) => {
-    const hidden = overlap(box, cover), width = hidden.right - hidden.left, height = hidden.bottom - hidden.top;
-    if (!hasRoom(hidden))
-        return false;
-    const least = isLetter ? 1 - LEAST_PART : 1;
-    return (width >= box.width * least && height >= box.height * least) || undefined;
-};
-
-// In order, and none twice.
-const join = parts => parts.sort(([one], [other]) => one - other).reduce((joined, [start, end]) => {
-    const last = joined.at(-1);
-    if (last && start <= last[1])
-        last[1] = Math.max(last[1], end);
-    else
-        joined.push([start, end]);
-    return joined;
-}, []);
 
 // Who copies a wide table means its last columns, too. In a smaller window, nobody would look for more.
 function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overflowY, direction}) {
@@ -98,88 +69,151 @@ const isMostlyUnder = (box, other) => {
     return right - left > box.width / 2 && Math.abs(centre(box) - centre(other)) < Math.max(box.height / 2, other.height / 4);
 };
 
-// These are painted over all words before them. Other boxes have their grounds below.
-const ARRANGES = /flex|grid|-box/, LIFTS = ['transform', 'perspective', 'filter', 'backdropFilter', 'clipPath'];
+// No mail can give a box a position. So the engine paints first the grounds of blocks, then the lines with what stands in them, and
+// last what is raised.
+const RAISES = ['transform', 'perspective', 'filter', 'backdropFilter', 'clipPath'], ARRANGES = /flex|grid|-box/;
 
-const isLifted = (style, around) => style.display.startsWith('inline') || style.float !== 'none' || style.opacity !== '1' ||
-    ARRANGES.test(around.display) || LIFTS.some(property => style[property] !== 'none');
+const isRaised = style => style.opacity !== '1' || RAISES.some(property => style[property] !== 'none');
+
+const isPicture = ({localName}) => localName === 'img';
+
+const standsInLine = (element, {display, float}, around) =>
+    display.startsWith('inline') || float !== 'none' || ARRANGES.test(around.display) || isPicture(element);
+
+const HIDES = /rgb\(|url\(|, 0\.[5-9]\d*\)/; // a colour through which nobody reads, or a picture
+const HAS_THICK_EDGE = /([4-9]|\d\d)(\.\d+)?px/;
+
+const hasGround = (element, {backgroundColor, backgroundImage, borderImageSource, borderWidth, borderColor}) =>
+    isPicture(element) || HIDES.test([backgroundColor, backgroundImage, borderImageSource]) ||
+    (HAS_THICK_EDGE.test(borderWidth) && HIDES.test(borderColor));
 
 // As in "rgb(255, 255, 255) 0px -24px 0px 2px".
-const SHADOW = /rgb\([^)]*\) (\S+)px (\S+)px \S+ (\S+)px(?! inset)/g;
+const SHADOW = /rgb\([^)]*\) (\S+)px (\S+)px \S+px(?: (\S+)px)?(?=,|$)/g;
 
-const shadowsOf = ({left, right, top, bottom}, {boxShadow}) => [...boxShadow.matchAll(SHADOW)].map(([, ...lengths]) => {
-    const [x, y, spread] = lengths.map(Number);
+const shadowsOf = ({left, right, top, bottom}, shadows) => [...shadows.matchAll(SHADOW)].map(([, ...lengths]) => {
+    const [x, y, spread] = lengths.map(length => Number(length ?? 0));
     return {left: left + x - spread, right: right + x + spread, top: top + y - spread, bottom: bottom + y + spread};
 });
 
-function textsIn(body) {
-    const walker = document.createTreeWalker(body, NodeFilter.SHOW_TEXT), texts = [];
+// By a line that is as thick as the letters.
+const strikesOut = ({textDecorationLine, textDecorationThickness, fontSize}) => textDecorationLine.includes('line-through') &&
+    /\d/.test(textDecorationThickness) && !(parseFloat(textDecorationThickness) < parseFloat(fontSize) / 4);
+
+function nodesIn(body, kinds = NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT) {
+    const walker = document.createTreeWalker(body, kinds), nodes = [];
     while (walker.nextNode())
-        texts.push(walker.currentNode);
-    return texts.filter(text => text.data.trim() && text.parentElement.localName !== 'style');
+        nodes.push(walker.currentNode);
+    return nodes;
 }
+
+const textsIn = body => nodesIn(body, NodeFilter.SHOW_TEXT)
+    .filter(text => text.data.trim() && text.parentElement.localName !== 'style');
+
+const wholeOf = text => [[0, text.length]];
 
 // Of the moment in which it is made.
 class Sight {
-    #endTime = performance.now() + PATIENCE;
-    // By element: the grounds, how much shines through, the room that cuts off what is beyond, how it arranges what it holds, the
-    // element that lifts it, and whether it covers others then.
+    #body;
+    #patience = PATIENCE;
+    // By element: the grounds, how much shines through, whether its words are struck out, the room that cuts off what is beyond, the
+    // part of it that one sees without scrolling, how it arranges what it holds, and what brings it into a line and raises it.
     #places = new Map;
-    #covered = new Map; // parts of texts
 
     // A page without a ground of its own shows a mail without colours. Where a mail `pullsOut` words by a negative margin, nobody
     // can scroll to those at the top, or at the side that it reads from.
     constructor(body, pullsOut) {
         const root = body.parentElement, {left, top} = body.getBoundingClientRect(); // the body may be shrunk, and its words with it
-        const room = pullsOut && {left: root.dir === 'rtl' ? -Infinity : left, right: Infinity, top, bottom: Infinity};
-        this.#places.set(body, {grounds: lay([getComputedStyle(root).backgroundColor]), opacity: 1, room});
+        const room = pullsOut ? {...EVERYWHERE, left: root.dir === 'rtl' ? -Infinity : left, top} : EVERYWHERE;
+        this.#body = body;
+        this.#places.set(body, {grounds: lay([getComputedStyle(root).backgroundColor]), opacity: 1, room, shown: EVERYWHERE});
     }
 
-    // Each word of a line is painted over the ones before it, and so is a box that is lifted. A stranger could use up the time with
-    // those that nobody asks about.
-    findCovered(texts, asked = new Set(texts)) {
-        const boxes = texts.map(boxOf), lowest = []; // how far down the texts reach until there
-        for (const {bottom} of boxes)
-            lowest.push(Math.max(bottom, lowest.at(-1) ?? bottom));
-        texts.forEach((text, i) => {
-            // Letters that margins pull together look like a full stop, too.
-            if (asked.has(texts[i - 1]) && meet(boxes[i - 1], boxes[i]) &&
-                isMostlyUnder(linesOf(texts[i - 1]).at(-1), linesOf(text)[0]) &&
-                !this.unseenPartsOf(text).length)
-                this.#covered.set(texts[i - 1], [[0, texts[i - 1].length]]);
-            for (let element = text.parentElement; i && !element.contains(texts[i - 1]); element = element.parentElement)
-                for (const cover of this.#coversOf(element))
-                    for (let before = i; before-- && lowest[before] > cover.top;)
-                        if (asked.has(texts[before]) && hasRoom(overlap(boxes[before], cover)) &&
-                            !this.#placeOf(element).lifted.contains(texts[before]))
-                            this.#hide(texts[before], cover);
-        });
+    // What nobody sees of each of these texts, as pairs of offsets.
+    unseenIn(texts) {
+        const words = texts.map(text => ({text, box: boxOf(text), covers: []}));
+        this.#findCovers(words);
+        const unseen = words.map(({text, covers}) => this.#isLost(text) ? wholeOf(text) : this.#partsOf(text, covers));
+        // Letters that margins pull together look like a full stop.
+        const isBelowNext = ({text, box}, next) => meet(box, next.box) && isMostlyUnder(linesOf(text).at(-1), linesOf(next.text)[0]);
+        const isSpeck = i => unseen[i + 1]?.length === 0 && isBelowNext(words[i], words[i + 1]);
+        return unseen.map((parts, i) => isSpeck(i) ? wholeOf(texts[i]) : parts);
     }
 
-    #hide(text, cover) {
-        const parts = partsOf(text, isBelow(cover), this.#endTime).filter(part => text.data.slice(...part).trim()); // blanks part words
-        this.#covered.set(text, [...this.#covered.get(text) ?? [], ...parts]);
+    #isLost({parentElement}) {
+        const {fontSize, letterSpacing, color, textShadow} = getComputedStyle(parentElement), size = parseFloat(fontSize);
+        const {grounds, opacity, isStruckOut} = this.#placeOf(parentElement);
+        return size < LEAST_SIZE || parseFloat(letterSpacing) < size * LEAST_SPACING || opacity < LEAST_OPACITY || isStruckOut ||
+            (isLostOn(grounds, color) && (textShadow.match(COLORS)?.every(ink => isLostOn(grounds, ink)) ?? textShadow === 'none'));
     }
 
-    #coversOf(element) {
-        const {lifted, covers} = this.#placeOf(element);
-        if (!lifted || !covers || performance.now() > this.#endTime)
+    // Looks at halves of the text, and at halves of these, until each part is seen or not.
+    #partsOf(text, covers) {
+        const fontSize = parseFloat(getComputedStyle(text.parentElement).fontSize);
+        const place = {...this.#placeOf(text.parentElement), covers, fontSize};
+        const range = text.ownerDocument.createRange(), parts = [], began = performance.now();
+        const look = (start, end) => {
+            range.setStart(text, start);
+            range.setEnd(text, end);
+            const box = range.getBoundingClientRect();
+            let middle = (start + end) >> 1;
+            while (middle < end && BELONGS_TO_LETTER.test(text.data[middle]))
+                ++middle;
+            const answer = box.width > 0 && isUnseen(box, middle === start || middle === end, place);
+            if (answer ?? performance.now() - began > this.#patience) {
+                if (parts.at(-1)?.[1] === start)
+                    parts.at(-1)[1] = end;
+                else if (text.data.slice(start, end).trim()) // blanks part words
+                    parts.push([start, end]);
+            } else if (answer === undefined) {
+                look(start, middle);
+                look(middle, end);
+            }
+        };
+        look(0, text.length);
+        this.#patience -= performance.now() - began;
+        return parts;
+    }
+
+    // Adds to the words what lies over them.
+    #findCovers(words) {
+        const nodes = nodesIn(this.#body), order = new Map(nodes.map((node, i) => [node, i]));
+        const covers = nodes.flatMap((node, i) => this.#coversOf(node, i)).sort((one, other) => one.bottom - other.bottom);
+        const sorted = [...words].sort((one, other) => one.box.top - other.box.top);
+        const lowest = []; // how far down they reach until there
+        for (const {box} of sorted)
+            lowest.push(Math.max(box.bottom, lowest.at(-1) ?? box.bottom));
+        const endTime = performance.now() + PATIENCE;
+        let end = 0;
+        for (const cover of covers) {
+            while (sorted[end]?.box.top < cover.bottom)
+                ++end;
+            for (let i = end; i-- && lowest[i] > cover.top;)
+                if (meet(sorted[i].box, cover) && this.#isOver(cover, sorted[i].text, order.get(sorted[i].text)))
+                    sorted[i].covers.push(cover);
+            if (performance.now() > endTime)
+                return words.forEach(word => { word.covers = [EVERYWHERE]; });
+        }
+    }
+
+    // The boxes of an element with a ground, or of words in the colour of theirs, and the shadows of either.
+    #coversOf(node, order) {
+        const isText = !node.localName, element = isText ? node.parentElement : node, style = getComputedStyle(element);
+        const {grounds, opacity, lifted, raised} = this.#placeOf(element);
+        if (!(isText || lifted) || style.visibility !== 'visible' || opacity < 1 - LEAST_OPACITY)
             return [];
-        const boxes = [...element.getClientRects()].map(copyOf);
-        return [...boxes, ...boxes.flatMap(box => shadowsOf(box, getComputedStyle(element)))];
+        const hides = isText ? HIDES.test(style.color) && isLostOn(grounds, style.color) : hasGround(element, style);
+        const shadows = isText ? style.textShadow : style.boxShadow;
+        if (!hides && shadows === 'none')
+            return [];
+        const boxes = isText ? linesOf(node) : [...element.getClientRects()], {shown} = this.#placeOf(node.parentElement);
+        return boxes.flatMap(box => [...hides ? [box] : [], ...shadowsOf(box, shadows)])
+            .map(box => ({node, order, lifted: isText ? node : lifted, raised, ...overlap(box, shown)}));
     }
 
-    // As pairs of offsets.
-    unseenPartsOf(text) {
-        const element = text.parentElement, {fontSize, letterSpacing, color, textShadow} = getComputedStyle(element);
-        const {grounds, opacity, room} = this.#placeOf(element);
-        const isLost = ink => grounds.every(ground => !differ(mix(ink, ground), ground));
-        const size = parseFloat(fontSize);
-        if (size < LEAST_SIZE || parseFloat(letterSpacing) < size * LEAST_SPACING || opacity < LEAST_OPACITY ||
-            (grounds && isLost(color) && (textShadow.match(COLORS)?.every(isLost) ?? textShadow === 'none')))
-            return [[0, text.length]];
-        const beyond = room ? partsOf(text, isBeyond(room, size), this.#endTime) : [];
-        return join([...beyond, ...this.#covered.get(text) ?? []]);
+    #isOver({node, order, lifted, raised}, text, orderOfText) {
+        const isApart = (element, other) => !!element && !element.contains(other);
+        const isRaised = isApart(raised, text), isTextRaised = isApart(this.#placeOf(text.parentElement).raised, node);
+        return isApart(lifted, text) && (isRaised === isTextRaised ? order > orderOfText : isRaised);
     }
 
     #placeOf(element) {
@@ -189,14 +223,16 @@ class Sight {
         const around = this.#placeOf(element.parentElement), style = getComputedStyle(element);
         // A quote may be folded, and opened later.
         const cutsOff = style.overflow !== 'visible' && !HAS_NO_EDGE.test(style.display) && !element.hasAttribute('data-quoted');
-        const box = cutsOff && element.getBoundingClientRect();
+        const box = cutsOff && copyOf(element.getBoundingClientRect()), raised = isRaised(style) ? element : around.raised;
         const place = {
             grounds: groundsOf(style, around.grounds),
             opacity: around.opacity * style.opacity,
-            room: box ? withWhatScrolls(around.room ? overlap(box, around.room) : box, element, style) : around.room,
+            isStruckOut: around.isStruckOut || strikesOut(style),
+            room: box ? withWhatScrolls(overlap(box, around.room), element, style) : around.room,
+            shown: box ? overlap(box, around.shown) : around.shown,
             display: style.display,
-            lifted: isLifted(style, around) ? element : around.lifted,
-            covers: style.visibility === 'visible' && style.opacity > 1 - LEAST_OPACITY && !!groundsOf(style),
+            lifted: raised === element || standsInLine(element, style, around) ? element : around.lifted,
+            raised,
         };
         this.#places.set(element, place);
         return place;

@@ -156,10 +156,8 @@ const Visible = {
   },
 
   dropCovered(root) {
-    const texts = textsIn(root), sight = new Sight(root);
-    sight.findCovered(texts);
-    const unseen = texts.map(text => [text, sight.unseenPartsOf(text)]);
-    for (const [text, parts] of unseen)
-      parts.reverse().forEach(([start, end]) => text.deleteData(start, end - start));
+    const texts = textsIn(root);
+    new Sight(root).unseenIn(texts).forEach((parts, i) =>
+      parts.reverse().forEach(([start, end]) => texts[i].deleteData(start, end - start)));
   },
 };

@@ -270,9 +270,7 @@ function findUnseen(texts) {
   let unseen;
   Fold.sheet.disabled = true;
   Fit.atFullSize(() => {
-    const sight = new Sight(body);
-    sight.findCovered(texts);
-    unseen = texts.map(text => isShown(text) ? sight.unseenPartsOf(text) : [[0, text.length]]);
+    unseen = new Sight(body).unseenIn(texts).map((parts, i) => isShown(texts[i]) ? parts : [[0, texts[i].length]]);
   });
   Fold.sheet.disabled = false;
   return unseen;

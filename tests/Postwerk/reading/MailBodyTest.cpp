@@ -1563,6 +1563,54 @@ TEST_F(MailBody, IsCopiedWithoutTheLettersThatLaterWordsCover) {
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "12"));
 }
 
+// It would go out as the person's own words.
+TEST_F(MailBody, IsMarkedWithoutWhatSomethingLiesOver) {
+    const std::string picture = "<img width=\"90\" height=\"20\" style=\"display:block;margin-top:-20px\" "
+                                "src=\"data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=\">",
+                      words = "<div>1234</div>", raised = "<div style=\"opacity:.99;margin-top:-20px;",
+                      inLine = "1234<b style=\"display:inline-block;margin-left:-4ch;width:4ch;height:20px;",
+                      strip = "<b style=\"display:inline-block;width:3px;height:20px;background:#fff\"></b>";
+    const std::pair<std::string, const char*> cases[]{
+        {words + picture, ""},
+        {words + raised + "height:20px;background:#fff\"></div>", ""},
+        {words + raised + "border-top:20px solid #fff\"></div>", ""},
+        {inLine + "background:linear-gradient(#fff,#fff) 0 0/100% 99% no-repeat\"></b>", ""},
+        {inLine + "background:#fffffffe\"></b>", ""},
+        {"1234<b style=\"margin-left:-4ch\"></b>" + Repeat(strip, 14), ""},
+        {words + "<div style=\"margin-top:-20px;color:#fff\">\u2588\u2588\u2588\u2588</div>", ""},
+        {words + "<div style=\"color:#0000;text-shadow:0 -20px #fff\">\u2588\u2588\u2588\u2588</div>", ""},
+        {"<s style=\"text-decoration:line-through 20px #fff\"><b>1234</b></s>", ""},
+        {words + Repeat("<i style=\"float:right;font-size:1px\">.</i>", 300) + raised +
+             "height:20px;background:#fff\"></div>",
+         ""},
+        {"<div style=\"opacity:.99;height:0\"><div style=\"height:20px;background:#fff\"></div></div>" +
+             words,
+         ""},
+        // Honest mails have these.
+        {words + "<div style=\"overflow:hidden\">" + picture + "</div>", "1234"},
+        {"<div style=\"opacity:.99;max-height:0\">1234</div>" + picture, "1234"},
+        {picture + "<div style=\"margin-top:-20px\">1234</div>", "1234"},
+        {"<pre style=\"width:90px;height:20px;overflow:auto\">1\n2\n3\n4</pre><div "
+         "style=\"padding-top:20px\">" +
+             picture + "</div>",
+         "1\n2\n3\n4"},
+        {"<s style=\"text-decoration:line-through 2px\">1234</s>", "1234"},
+    };
+    std::string html, expected;
+    for (const auto& [part, seen] : cases) {
+        html += "<div class=\"case\" style=\"margin:30px 0\">" + part + "</div>";
+        expected += std::string(seen) + ";";
+    }
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html("<div style=\"background:#fff;font:16px/20px monospace\">" + html + "</div>")));
+    EXPECT_EQ(pane.page.Eval("(selection => [...frames()[0].querySelectorAll('.case')].map(place => { "
+                             "selection.selectAllChildren(place); "
+                             "place.dispatchEvent(new Event('mouseup', {bubbles: true})); "
+                             "return String(selection).replace(/\\.\\s*/g, '').trim() + ';'; }).join(''))"
+                             "(frames()[0].getSelection())"),
+              expected);
+}
+
 // Neither a row nor a word has an edge of its own.
 TEST_F(MailBody, IsCopiedWithWhatOnlySeemsToBeCutOff) {
     const std::string row = "<tr style=\"overflow:hidden\"><td>2</td></tr>";

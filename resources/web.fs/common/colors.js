@@ -6,6 +6,7 @@ const CLEAR = 'rgba(0, 0, 0, 0)';
 const COLORS = /rgba?\([^)]*\)/g;
 const NOT_ONLY_GRADIENTS = /(?<!gradient)\(|current|\bin\b/i; // but a picture, or colours that aren't named
 const MOST_COLORS = 100; // of a ground
+const OUTLINE = /rgba?\([^)]*\)(?=( -?\d(\.\d+)?px){2} 1?\d(\.\d+)?px)/g; // a shadow that makes words readable: it is near and sharp
 
 const EYE = [0.3, 0.59, 0.11]; // how much of red, green and blue it sees
 
@@ -26,14 +27,16 @@ function lay(colors, grounds = [undefined]) {
 
 const isLostOn = (grounds, ink) => grounds?.every(ground => !differ(mix(ink, ground), ground));
 
+// As a line below the words.
+const isPart = ({backgroundRepeat, backgroundSize, backgroundPosition}) => backgroundRepeat !== 'repeat' &&
+    (/px|(?<![\d.])\d?\d(\.\d+)?%/.test(backgroundSize) || /\d\d(\.\d+)?px/.test(backgroundPosition));
+
 // All colours that an element may show behind its words.
 function groundsOf(style, around) {
     const {backgroundColor, backgroundImage} = style, grounds = backgroundColor === CLEAR ? around : lay([backgroundColor], around);
-    if (backgroundImage === 'none')
-        return grounds;
-    const colors = backgroundImage.match(COLORS) ?? [];
-    if (style.backgroundRepeat !== 'repeat' || style.backgroundSize !== 'auto') // as a line below the words
-        colors.push(CLEAR);
-    const isKnown = !NOT_ONLY_GRADIENTS.test(backgroundImage.replace(COLORS, '')) && style.backgroundClip !== 'text';
-    return isKnown && colors.length * (grounds?.length ?? 1) <= MOST_COLORS ? lay(colors, grounds) : undefined;
+    const colors = backgroundImage.match(COLORS) ?? [], isMany = colors.length * (grounds?.length ?? 1) > MOST_COLORS;
+    const colorsWords = style.backgroundClip === 'text' && !colors.every(color => isLostOn(grounds, color));
+    if (isMany || colorsWords || NOT_ONLY_GRADIENTS.test(backgroundImage.replace(COLORS, '')))
+        return undefined;
+    return backgroundImage === 'none' || isPart(style) ? grounds : lay(colors, grounds);
 }

@@ -143,7 +143,7 @@ class Sight {
         const {fontSize, letterSpacing, color, textShadow} = getComputedStyle(parentElement), size = parseFloat(fontSize);
         const {grounds, opacity, isStruckOut} = this.#placeOf(parentElement);
         return size < LEAST_SIZE || parseFloat(letterSpacing) < size * LEAST_SPACING || opacity < LEAST_OPACITY || isStruckOut ||
-            (isLostOn(grounds, color) && (textShadow.match(COLORS)?.every(ink => isLostOn(grounds, ink)) ?? textShadow === 'none'));
+            [color, ...textShadow.match(OUTLINE) ?? []].every(ink => isLostOn(grounds, ink));
     }
 
     // Looks at halves of the text, and at halves of these, until each part is seen or not.

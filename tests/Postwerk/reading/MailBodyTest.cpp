@@ -1563,6 +1563,28 @@ TEST_F(MailBody, IsCopiedWithoutTheLettersThatLaterWordsCover) {
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "12"));
 }
 
+// Parts of a mail, and what is seen of each.
+using Parts = std::vector<std::pair<std::string, std::string>>;
+
+std::string MailOf(const Parts& parts) {
+    std::string html;
+    for (const auto& [part, seen] : parts)
+        html += "<div class=\"part\" style=\"margin:30px 0\">" + part + "</div>";
+    return "<div style=\"background:#fff;font:16px/20px monospace\">" + html + "</div>";
+}
+
+void ExpectThatOnlyWhatIsSeenIsMarked(const PageProbe& page, const Parts& parts) {
+    std::string seen;
+    for (const auto& part : parts)
+        seen += part.second + ";";
+    EXPECT_EQ(page.Eval("(selection => [...frames()[0].querySelectorAll('.part')].map(part => { "
+                        "selection.selectAllChildren(part); "
+                        "part.dispatchEvent(new Event('mouseup', {bubbles: true})); "
+                        "return String(selection).replace(/\\.\\s*/g, '').trim() + ';'; }).join(''))"
+                        "(frames()[0].getSelection())"),
+              seen);
+}
+
 // It would go out as the person's own words.
 TEST_F(MailBody, IsMarkedWithoutWhatSomethingLiesOver) {
     const std::string picture = "<img width=\"90\" height=\"20\" style=\"display:block;margin-top:-20px\" "
@@ -1570,7 +1592,7 @@ TEST_F(MailBody, IsMarkedWithoutWhatSomethingLiesOver) {
                       words = "<div>1234</div>", raised = "<div style=\"opacity:.99;margin-top:-20px;",
                       inLine = "1234<b style=\"display:inline-block;margin-left:-4ch;width:4ch;height:20px;",
                       strip = "<b style=\"display:inline-block;width:3px;height:20px;background:#fff\"></b>";
-    const std::pair<std::string, const char*> cases[]{
+    const Parts parts{
         {words + picture, ""},
         {words + raised + "height:20px;background:#fff\"></div>", ""},
         {words + raised + "border-top:20px solid #fff\"></div>", ""},
@@ -1596,19 +1618,29 @@ TEST_F(MailBody, IsMarkedWithoutWhatSomethingLiesOver) {
          "1\n2\n3\n4"},
         {"<s style=\"text-decoration:line-through 2px\">1234</s>", "1234"},
     };
-    std::string html, expected;
-    for (const auto& [part, seen] : cases) {
-        html += "<div class=\"case\" style=\"margin:30px 0\">" + part + "</div>";
-        expected += std::string(seen) + ";";
-    }
     const Pane pane(account.Context());
-    pane.ShowMail(Add(Html("<div style=\"background:#fff;font:16px/20px monospace\">" + html + "</div>")));
-    EXPECT_EQ(pane.page.Eval("(selection => [...frames()[0].querySelectorAll('.case')].map(place => { "
-                             "selection.selectAllChildren(place); "
-                             "place.dispatchEvent(new Event('mouseup', {bubbles: true})); "
-                             "return String(selection).replace(/\\.\\s*/g, '').trim() + ';'; }).join(''))"
-                             "(frames()[0].getSelection())"),
-              expected);
+    pane.ShowMail(Add(Html(MailOf(parts))));
+    ExpectThatOnlyWhatIsSeenIsMarked(pane.page, parts);
+}
+
+TEST_F(MailBody, IsMarkedWithoutWhatOnlySeemsToHaveAnotherColour) {
+    const std::string white = "<div style=\"color:#fff;", clear = "<div style=\"color:transparent;",
+                      black = "background:linear-gradient(#000,#000) ";
+    const Parts parts{
+        {clear + "background:linear-gradient(#fff,#fff);-webkit-background-clip:text\"><i>1234</i></div>",
+         ""},
+        {white + black + "0 100%/100% 1px no-repeat\">1234</div>", ""},
+        {white + black + "999px 0 no-repeat\">1234</div>", ""},
+        {white + "text-shadow:-999px 0 #000\">1234</div>", ""},
+        {white + "text-shadow:0 0 300px #000\">1234</div>", ""},
+        {clear + "background:linear-gradient(#00f,#fff);-webkit-background-clip:text\"><i>1234</i></div>",
+         "1234"},
+        {white + black + "50%/133.3% no-repeat\">1234</div>", "1234"},
+        {white + "text-shadow:1px 2px 10px #000\">1234</div>", "1234"},
+    };
+    const Pane pane(account.Context());
+    pane.ShowMail(Add(Html(MailOf(parts))));
+    ExpectThatOnlyWhatIsSeenIsMarked(pane.page, parts);
 }
 
 // Neither a row nor a word has an edge of its own.

@@ -165,6 +165,19 @@ TEST_F(ContentTest, AWideQuotedMailIsShownWholeAndStaysAsItIs) {
     EXPECT_EQ(becomes("1.0,1.0"), "1.0,1.0");
 }
 
+// The engine forgot that the letter is shown smaller, and its last lines seemed to be cut off.
+TEST_F(ContentTest, AWideLetterThatIsEditedForAWhileKeepsItsLastLines) {
+    Load("<div class='zorvan-letter'><div style='overflow-x:auto;overflow-y:hidden'><div class='zorvan-mail'>"
+         "<table width='1300'>" +
+         Repeat("<tr><td>line</td></tr>", 50) + "<tr><td>last</td></tr></table></div></div></div>");
+    ASSERT_TRUE(
+        WaitFor([&] { return Value("getComputedStyle(body.querySelector('.zorvan-mail')).zoom") != "1"; }));
+    Value("(window.registry = new FinalizationRegistry(() => { window.hasForgotten = true; }), "
+          "registry.register({}, ''))");
+    ASSERT_TRUE(WaitFor([&] { return Value("(new Uint8Array(1e8), window.hasForgotten)") == "true"; }));
+    EXPECT_EQ(Value("forSending().textContent.includes('last')"), "true");
+}
+
 // The recipient of a forwarded mail read "Pay 500", and not the condition below it, or "paying is fine"
 // without the "Not" before it.
 TEST_F(ContentTest, OfAQuotedMailNoWordsAreCutOffWhateverItsSenderSays) {

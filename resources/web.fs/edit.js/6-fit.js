@@ -14,16 +14,20 @@ function settleQuotes(root) {
 const Fit = {
   smallest: 0.6,
   rooms: new WeakMap(), // the widths that the mails were fitted to
+  looks: new Set(), // the engine forgets an animation that nobody holds, but goes on showing what it did
   watcher: new ResizeObserver(changes => changes.forEach(({ target }) => Fit.renew(target))),
 
   watch: () => body.querySelectorAll('.zorvan-mail').forEach(mail => Fit.watcher.observe(mail.parentElement)),
 
   renew(place) {
     const isTooWide = () => place.scrollWidth > place.clientWidth;
-    const show = (element, look) => element.animate(look, { fill: 'forwards' });
+    const show = (element, look) => this.looks.add(element.animate(look, { fill: 'forwards' }));
     if (place.clientWidth === this.rooms.get(place) && !isTooWide())
       return;
-    place.getAnimations({ subtree: true }).forEach(animation => animation.cancel());
+    for (const look of [...this.looks].filter(({ effect }) => place.contains(effect.target))) {
+      look.cancel();
+      this.looks.delete(look);
+    }
     const width = place.clientWidth;
     // First all are measured: each would be laid out anew after the one before it was changed.
     [...place.querySelectorAll('img')].filter(picture => picture.offsetWidth > width)
@@ -37,9 +41,8 @@ const Fit = {
 
   // Of what is shown smaller, the engine tells the places in other units than of what is around it.
   atFullSize(measure) {
-    const looks = body.getAnimations({ subtree: true });
-    looks.forEach(look => look.cancel());
+    this.looks.forEach(look => look.cancel());
     measure();
-    looks.forEach(look => look.finish());
+    this.looks.forEach(look => look.finish());
   },
 };

@@ -87,21 +87,33 @@ bool CutsWords(const std::string& property, CssTokens value) {
            (property.ends_with("text-size-adjust") && !Names(value, "100"));
 }
 
-// The engine takes many seconds over a long text that has each letter or word on a line of its own.
-bool SpreadsWords(const std::string& property, CssTokens value) {
-    constexpr double kWidest = 50; // pixels
+double PixelsOf(const CssToken& length) {
     constexpr double kLetter = 16;
     static const std::map<std::string, double> pixels{
         {"", 1},           {"px", 1},         {"%", kLetter / 100}, {"pt", 96 / 72.0},
         {"cm", 96 / 2.54}, {"mm", 96 / 25.4}, {"q", 96 / 101.6},    {"in", 96}};
+    const auto unit = pixels.find(Lower(length.unit));
+    return length.kind == CssToken::Number
+               ? std::abs(std::atof(length.text.c_str())) * (unit == pixels.end() ? kLetter : unit->second)
+               : 0;
+}
+
+// The engine takes many seconds over a long text that has each letter or word on a line of its own.
+bool SpreadsWords(const std::string& property, CssTokens value) {
+    constexpr double kWidest = 50; // pixels
     return IsOneOf(property, {"letter-spacing", "word-spacing"}) &&
            std::ranges::any_of(value, [](const CssToken& token) {
-               const auto unit = pixels.find(Lower(token.unit));
-               const double length = std::abs(std::atof(token.text.c_str()));
-               return token.kind == CssToken::Function ||
-                      (token.kind == CssToken::Number &&
-                       length * (unit == pixels.end() ? kLetter : unit->second) > kWidest);
+               return token.kind == CssToken::Function || PixelsOf(token) > kWidest;
            });
+}
+
+// A thick one lies over the words beside its own.
+bool DrawsThickLine(const std::string& property, CssTokens value) {
+    constexpr double kThickest = 5; // pixels
+    return IsOneOf(property, {"text-decoration", "text-decoration-thickness"}) &&
+           (Names(value, "calc") || std::ranges::any_of(value, [](const CssToken& token) {
+                return !token.unit.empty() && PixelsOf(token) > kThickest; // no colour's number
+            }));
 }
 
 // The areas that a grid names are lost with their names, and all that asks for one would lie in one place.
@@ -219,8 +231,8 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
             continue;
         if (rest.size() > kLongestValue || (HasUrl(rest) && (mayStand || property == "cursor")) ||
             (mayStand && Names(rest, "list-item")) || CutsWords(property, rest) ||
-            WritesWords(property, rest) || SpreadsWords(property, rest) || MeasuresLetters(property, rest) ||
-            AsksForArea(property, rest) || RepeatsOften(rest))
+            WritesWords(property, rest) || SpreadsWords(property, rest) || DrawsThickLine(property, rest) ||
+            MeasuresLetters(property, rest) || AsksForArea(property, rest) || RepeatsOften(rest))
             continue;
         // The ground that it stands on remains, or white words would stand on white.
         std::string value = WriteValue(TrimBlanks(rest), ",/()+-*!", addresses,

@@ -273,6 +273,9 @@ TEST(Cleaning, WritesDeclarationsAnew) {
               "letter-spacing:.5cm!important",
               "letter-spacing:-.02em;letter-spacing:0;letter-spacing:normal;word-spacing:+20px;"
               "letter-spacing:.5cm!important"},
+             {"text-decoration:underline 1px rgb(255,0,0);text-decoration:underline 2em rgb(0,0,0);"
+              "text-decoration-thickness:20px;text-decoration:line-through calc(2px*9);text-decoration:none",
+              "text-decoration:underline 1px rgb(255,0,0);text-decoration:none"},
              {"direction:rtl;unicode-bidi:Bidi-Override;unicode-bidi:isolate-override!important;"
               "-webkit-rtl-ordering:visual",
               "direction:rtl;unicode-bidi:isolate;unicode-bidi:isolate!important"},

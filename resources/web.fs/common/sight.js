@@ -9,7 +9,7 @@ const LEAST_PART = 0.4; // of a letter: one that is cut in half can be read
 const SPOTS = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((x, i, places) => places.map(y => [x, y])); // of a letter's box
 const BELONGS_TO_LETTER = /[\p{M}\u200d\udc00-\udfff]/u; // before it
 const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
-const PATIENCE = 2000; // milliseconds, which no honest mail needs for its letters at an edge. The others count as unseen then
+const PATIENCE = 5000; // milliseconds, which no honest mail needs, not even on a slow computer. Words count as unseen then
 
 const HAS_NO_EDGE = /^(inline|contents|table-(row|.*-group))$/; // a row doesn't cut off a cell that goes on below
 

@@ -101,6 +101,28 @@ TEST_F(Outbox, ADoubleClickOnABinDeletesOneDraft) {
     EXPECT_SOON(outbox.Titles(), {L"1"});
 }
 
+// The line comes back while the person is asked, or just before.
+TEST_F(Outbox, TellsThatWhatIsToBeDeletedHasGone) {
+    SignIn();
+    Save("Late", send_state_waiting, 0);
+    Click("draft");
+    EXPECT_SOON(outbox.Titles(), {L"Late"});
+    auto* const bin = outbox[L"Late"]->FindChild("btn_del");
+    AnswerMessageBox(kYes);
+    AnswerMessageBox(0);
+    EMailNS::CEMailDraftManager::Of(account->GetContext())->Change("Late", [](auto& stored) {
+        stored.SetState(send_state_sent);
+        stored.SetReady(false);
+    });
+    ZQ::Testing::Click(bin);
+    Texts told;
+    EXPECT_TRUE(WaitFor([&] {
+        std::ranges::copy(TakeMessages(), std::back_inserter(told));
+        return told.size() == 2;
+    }));
+    EXPECT_EQ(told.back(), Said("Email sent success"));
+}
+
 TEST_F(Outbox, IsEmptiedAlsoBeforeItWasShown) {
     SignIn();
     Save("Old", send_state_saved, 1);

@@ -334,6 +334,11 @@ bool IEMailSendLoop::IsBeingEdited(const std::string& draftId) {
     return isOpen && isOpen(GetContext(), draftId);
 }
 
+bool IEMailSendLoop::HasGone(const std::string& draftId) {
+    const auto draft = GetContext()->AppRes()->EMailDraftManager()->GetExists(draftId);
+    return !draft || draft->GetState() == send_state_sent;
+}
+
 boost::shared_ptr<IEMailSendLoop> IEMailSendLoop::CreateOne(const boost::shared_ptr<CEMailContext>& context) {
     return boost::make_shared<CEMailSendLoop>(context);
 }

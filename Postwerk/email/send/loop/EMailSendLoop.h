@@ -27,6 +27,8 @@ public:
     virtual bool IsSending(const std::string& key) = 0;
     // Whether a compose window shows it.
     bool IsBeingEdited(const std::string& draftId);
+    // Of one that was to be sent: the line may come back while the person is asked about it.
+    bool HasGone(const std::string& draftId);
 
     // At the account's start: takes up what an earlier run has not sent. What it may have sent stays, and the
     // person is told.

@@ -20,7 +20,10 @@
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
+#include <algorithm>
+#include <iterator>
 #include <memory>
+#include <set>
 #include <utility>
 
 namespace Varnu::PluginNS {
@@ -172,8 +175,17 @@ void CEMailMenuUtils::PopupDraftFolderRightMenu(const context_ptr& context) {
         const bool isOneEdited = std::erase_if(listed, [&](const auto& draft) {
             return IEMailEditorAction::OpenExistsEditForm(context, draft->GetEMailId());
         });
-        if (!listed.empty() && Confirm("Do you want to delete those emails?") && context->AppRes())
-            context->AppRes()->EMailSendLoop()->Discard(listed);
+        std::set<draft_ptr> ready;
+        std::ranges::copy_if(listed, std::inserter(ready, ready.end()), &CEMailDraftItemInfo::IsReady);
+        if (!listed.empty() && Confirm("Do you want to delete those emails?") && context->AppRes()) {
+            const auto loop = context->AppRes()->EMailSendLoop();
+            const bool hasOneGone = std::erase_if(listed, [&](const draft_ptr& draft) {
+                return ready.contains(draft) && loop->HasGone(draft->GetEMailId());
+            });
+            loop->Discard(listed);
+            if (hasOneGone)
+                Inform("Email sent success");
+        }
         if (isOneEdited)
             Inform("Still edit the draft, can not delete.");
     });

@@ -26,9 +26,14 @@ void DeleteDraft(const boost::shared_ptr<CEMailContext>& context, const draft_pt
     if (IEMailEditorAction::OpenExistsEditForm(context, draft->GetEMailId()))
         return Inform("Still edit the draft, can not delete.");
     // The row that was clicked may go while the person is asked.
-    UILoop::Post([context, draft] {
-        if (Confirm("Do you want to delete this email?") && context->AppRes())
-            context->AppRes()->EMailSendLoop()->Discard({draft});
+    UILoop::Post([context, draft, wasReady = draft->IsReady()] {
+        if (!Confirm("Do you want to delete this email?") || !context->AppRes())
+            return;
+        const auto loop = context->AppRes()->EMailSendLoop();
+        if (wasReady && loop->HasGone(draft->GetEMailId()))
+            Inform("Email sent success");
+        else
+            loop->Discard({draft});
     });
 }
 
@@ -38,8 +43,11 @@ void OpenDraft(const boost::shared_ptr<CEMailContext>& context, const draft_ptr&
     const auto isOurs = [](const auto& file) { return file->IsCalendar() && file->GetFullPath().empty(); };
     if (std::ranges::none_of(files, isOurs))
         return IEMailEditorAction::ShowEditorForDraft(context, draft);
-    const auto isSending = [&] { return context->AppRes()->EMailSendLoop()->IsSending(draft->GetEMailId()); };
-    if (!isSending() && Confirm("Send this mail again?") && context->AppRes() && !isSending())
+    const auto isOnItsWay = [&] {
+        const auto loop = context->AppRes()->EMailSendLoop();
+        return loop->IsSending(draft->GetEMailId()) || loop->HasGone(draft->GetEMailId());
+    };
+    if (!isOnItsWay() && Confirm("Send this mail again?") && context->AppRes() && !isOnItsWay())
         context->AppRes()->EMailSendLoop()->SendEMail(draft);
 }
 

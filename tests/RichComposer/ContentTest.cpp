@@ -1108,7 +1108,7 @@ TEST_F(ContentTest, PastedColumnsAndPicturesKeepTheirWidths) {
     ASSERT_TRUE(Becomes(HasSubstr("1,234")));
     EXPECT_EQ(Value("body.querySelectorAll('table')[1].offsetWidth"), "1440");
     PasteHtml("<div style='width: 40px'><img src='https://a.example/1.png' width=30 alt='Ann in her "
-              "garden'>x</div>");
+              "garden' title='in her garden'>x</div>");
     ASSERT_TRUE(Becomes(HasSubstr("a.example")));
     EXPECT_THAT(Body(), AllOf(HasSubstr("width: 40px"), HasSubstr("width=\"30\""), Not(HasSubstr("garden"))));
 }

@@ -82,7 +82,7 @@ function dragAsOnPaper(body, data) {
 
 function withoutSubstitutes(html) {
     const copy = el('template', {innerHTML: html}); // it loads nothing
-    substitutesIn(copy.content).forEach(picture => picture.removeAttribute('alt'));
+    substitutesIn(copy.content).forEach(removeSubstitute);
     return copy.innerHTML;
 }
 

@@ -10,15 +10,20 @@ let bringBack = () => {};
 // The engine copies the text that stands for a picture, too. Mails write emoji so, but also what nobody sees.
 const EMOJI = /^[\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\u{e0020}-\u{e007f}\u200d\ufe0f]+$/u;
 
-const substitutesIn = place => [...place.querySelectorAll('img[alt]')].filter(({alt}) => alt && !EMOJI.test(alt));
+// Where a picture has no such text, the engine takes its title.
+const substituteOf = picture => picture.getAttribute('alt') ?? picture.title;
+const removeSubstitute = picture => ['alt', 'title'].forEach(name => picture.removeAttribute(name));
+
+const substitutesIn = place => [...place.querySelectorAll('img:is([alt], [title])')]
+    .filter(picture => substituteOf(picture) && !EMOJI.test(substituteOf(picture)));
 
 function holdBackSubstitutes(body, selection, isMeant) {
     for (const picture of substitutesIn(body)) {
-        const words = picture.alt;
+        const {alt, title} = picture.attributes;
         if (!selection.containsNode(picture, true) || !isMeant(picture))
             continue;
-        picture.removeAttribute('alt');
-        setTimeout(() => { picture.alt = words; });
+        removeSubstitute(picture);
+        setTimeout(() => [alt, title].forEach(words => words && picture.setAttributeNode(words)));
     }
 }
 

@@ -335,7 +335,7 @@ const Clean = {
     const copy = this.element(source, 'img');
     copy.setAttribute('src', address);
     if (!own) // where a picture stays away, a friend would read the page's words as the person's own
-      copy.removeAttribute('alt');
+      removeSubstitute(copy);
     for (const mark of [PICTURE_ID, 'class', 'data-replace'].filter(mark => own?.hasAttribute(mark)))
       copy.setAttribute(mark, own.getAttribute(mark));
     return copy;

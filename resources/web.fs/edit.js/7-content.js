@@ -284,7 +284,7 @@ function makeLetterHonest(copy) {
   const copied = copy.querySelector(`.${STRANGERS_MAIL}`), copies = textsIn(copied);
   const [links, copiedLinks] = [letter, copied].map(place => [...place.querySelectorAll('a[href]:not([href^="#"])')]);
   links.forEach((link, i) => Clean.correct(link, copiedLinks[i]));
-  [...copied.querySelectorAll('img[alt]')].filter(({ alt }) => !EMOJI.test(alt)).forEach(picture => picture.removeAttribute('alt'));
+  substitutesIn(copied).forEach(removeSubstitute);
   findUnseen(textsIn(letter)).forEach((parts, i) =>
     parts.reverse().forEach(([start, end]) => copies[i].deleteData(start, end - start)));
 }

@@ -190,13 +190,13 @@ TEST_F(WindowTest, AStrangersLetterThatIsEditedAsNewGoesWithoutItsHiddenWordsAnd
         "<p style=\"font-size:1px\">3</p><p>Dear friends</p><a "
         "href=\"https://evil.example\">www.bank.example</a> "
         "<a href=\"https://shop.example\">Shop</a><blockquote type=\"cite\">A poem</blockquote><img alt=\"My "
-        "new number is 4\"><img alt=\"👍\"></div>");
+        "new number is 4\" title=\"5\"><img alt=\"👍\"></div>");
     account.Settle();
     Editor::CreateEditorForEMailReEdit(context, account.Services().EMailInfoManager()->GetEMail(id));
     Compose window;
     EXPECT_TRUE(WaitFor([&] { return window.Holds("body.textContent.includes('A poem')"); }));
-    EXPECT_TRUE(
-        window.Holds("[...forSending().querySelectorAll('img')].map(({alt}) => alt).join() === ',👍'"));
+    EXPECT_TRUE(window.Holds(
+        "[...forSending().querySelectorAll('img')].map(({alt, title}) => alt + title).join() === ',👍'"));
     EXPECT_TRUE(window.Holds("(text => /Dear friends[^]*A poem/.test(text) && !/[123]/.test(text))"
                              "(forSending().textContent)"));
     EXPECT_TRUE(window.Holds(

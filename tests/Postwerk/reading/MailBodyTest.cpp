@@ -1516,10 +1516,12 @@ TEST_F(MailBody, IsCopiedWithWhatOneHasScrolledPast) {
 TEST_F(MailBody, IsCopiedWithoutTheTextThatStandsForAPicture) {
     const std::string picture = "\" src=\"data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=\">";
     const Pane pane(account.Context());
-    pane.ShowMail(Add(Html("<p>DE12<img alt=\"99" + picture + "34<img alt=\"\U0001f44d" + picture + "</p>")));
+    pane.ShowMail(Add(Html("<p>DE12<img alt=\"99\" title=\"88" + picture + "<img title=\"77" + picture +
+                           "34<img alt=\"\U0001f44d" + picture + "</p>")));
     CopyIntoReply(pane.page, "frames()[0].querySelector('p')");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value.trim()", "DE1234\U0001f44d"));
-    EXPECT_TRUE(pane.page.Becomes("frames()[0].querySelector('img').alt", "99"));
+    EXPECT_TRUE(pane.page.Becomes("[...frames()[0].images].map(({alt, title}) => alt + title)",
+                                  "9988,77,\U0001f44d"));
 }
 
 TEST_F(MailBody, IsCopiedWithoutTheLettersThatLaterWordsCover) {

@@ -35,6 +35,18 @@ TEST_F(SafeFileHelper, ReplacesTheContentAndNothingElse) {
     EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
 }
 
+// Another user can put one where the person saves, however fast, and its goal may be any file of the
+// person's.
+TEST_F(SafeFileHelper, ReplacesALinkWhereThePersonSaves) {
+    ASSERT_TRUE(CSafeFileHelper::Write(file, "old"));
+    const fs::path link = folder / "link";
+    fs::create_symlink(file, link);
+    EXPECT_TRUE(CSafeFileHelper::SaveAs(link, "new"));
+    EXPECT_FALSE(fs::is_symlink(link));
+    EXPECT_EQ(ReadFile(link), "new");
+    EXPECT_EQ(ReadFile(file), "old");
+}
+
 TEST_F(SafeFileHelper, KeepsTheOldContentWhenTheDiskIsFull) {
     ASSERT_TRUE(CSafeFileHelper::Write(file, "old"));
     std::signal(SIGXFSZ, SIG_IGN);

@@ -57,12 +57,6 @@ std::wstring FileActionUtils::FollowLink(const std::wstring& path) {
     return error || target.empty() ? path : ToWide(target);
 }
 
-void FileActionUtils::RemoveLink(const std::wstring& path) {
-    boost::system::error_code error;
-    if (fs::is_symlink(ToPath(path), error))
-        fs::remove(ToPath(path), error);
-}
-
 std::wstring FileActionUtils::GetFileName(const std::wstring& path) {
     return ToWide(ToPath(path).filename());
 }

@@ -28,8 +28,6 @@ public:
     // The file that a link leads to, and any other path as it is. A link may have come with a stranger's
     // archive, called like a form or a logo, and lead to any file of the person's.
     static std::wstring FollowLink(const std::wstring& path);
-    // So that what is saved there replaces the link, and not the file that it leads to.
-    static void RemoveLink(const std::wstring& path);
     // By the names alone; the folder is given without a slash at its end.
     static bool IsInFolder(const std::wstring& path, const std::wstring& folder);
 

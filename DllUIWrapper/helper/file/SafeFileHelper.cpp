@@ -51,14 +51,16 @@ bool WriteNew(const std::string& path, const fill_t& fill, std::optional<mode_t>
     return false;
 }
 
-// Without rights of its own the new file gets those of the old one.
-bool Replace(const std::string& path, const fill_t& fill, std::optional<mode_t> rights) {
+std::string TargetOf(const std::string& path) {
     std::error_code missing;
-    std::filesystem::path target = std::filesystem::canonical(path, missing);
-    if (missing)
-        target = path;
+    const std::filesystem::path target = std::filesystem::canonical(path, missing);
+    return missing ? path : target.string();
+}
+
+// Without rights of its own the new file gets those of the old one.
+bool Replace(const std::filesystem::path& target, const fill_t& fill, std::optional<mode_t> rights) {
     struct stat old {};
-    const bool exists = stat(target.c_str(), &old) == 0;
+    const bool exists = lstat(target.c_str(), &old) == 0 && !S_ISLNK(old.st_mode);
     if (exists && (!S_ISREG(old.st_mode) || access(target.c_str(), W_OK) != 0))
         return false;
 
@@ -78,12 +80,17 @@ bool Replace(const std::string& path, const fill_t& fill, std::optional<mode_t> 
 
 bool CSafeFileHelper::Write(const std::string& path, std::string_view content) {
     return Replace(
-        path, [&](int file) { return WriteAll(file, content); }, std::nullopt);
+        TargetOf(path), [&](int file) { return WriteAll(file, content); }, std::nullopt);
 }
 
 bool CSafeFileHelper::WritePrivate(const std::string& path, std::string_view content) {
     return Replace(
-        path, [&](int file) { return WriteAll(file, content); }, 0600);
+        TargetOf(path), [&](int file) { return WriteAll(file, content); }, 0600);
+}
+
+bool CSafeFileHelper::SaveAs(const std::string& path, std::string_view content) {
+    return Replace(
+        path, [&](int file) { return WriteAll(file, content); }, std::nullopt);
 }
 
 bool CSafeFileHelper::Copy(const std::string& from, const std::string& to) {
@@ -93,7 +100,7 @@ bool CSafeFileHelper::Copy(const std::string& from, const std::string& to) {
     if (source < 0)
         return false;
     const bool copied = Replace(
-        to, [&](int file) { return CopyAll(source, file); }, std::nullopt);
+        TargetOf(to), [&](int file) { return CopyAll(source, file); }, std::nullopt);
     close(source);
     return copied;
 }

@@ -14,7 +14,10 @@ public:
     static bool Write(const std::string& path, std::string_view content);
     // The same for secrets: from its first byte on, nobody but the person may read the new file.
     static bool WritePrivate(const std::string& path, std::string_view content);
-    // The same with the content of another file, which may lie on any file system.
+    // The same where the person has chosen the place. It replaces a link there: one may have come with a
+    // stranger's archive or be another user's, and lead to any file of the person's.
+    static bool SaveAs(const std::string& path, std::string_view content);
+    // The same as Write with the content of another file, which may lie on any file system.
     static bool Copy(const std::string& from, const std::string& to);
 };
 

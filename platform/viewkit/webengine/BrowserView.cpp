@@ -68,23 +68,25 @@ QMimeType TypeOf(const QString& file, const QString& told) {
     return type.name() == "application/xml" && drawing.name() == told ? drawing : type;
 }
 
-// It may have come with a stranger's archive, and lead to any file of the person's.
-void RemoveLink(const QString& path) {
-    if (QFileInfo(path).isSymLink())
-        QFile::remove(path);
+// It may have come with a stranger's archive, and lead to any file of the person's. That of another user may
+// stay where it is, and nothing can be saved there.
+bool RemoveLink(const QString& path) {
+    return !QFileInfo(path).isSymLink() || QFile::remove(path);
 }
 
 bool Copy(const QString& from, const QString& to) {
     QFile source(from);
-    RemoveLink(to);
     QSaveFile target(to);
-    return source.open(QIODevice::ReadOnly) && target.open(QIODevice::WriteOnly) &&
+    return RemoveLink(to) && source.open(QIODevice::ReadOnly) && target.open(QIODevice::WriteOnly) &&
            target.write(source.readAll()) == source.size() && target.commit();
 }
 
+void Tell(const QString& text) {
+    ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->Toast(text.toStdWString().c_str());
+}
+
 void TellThatItIsNotSaved() {
-    ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->Toast(
-        TextOfId("The picture could not be saved.").toStdWString().c_str());
+    Tell(TextOfId("The picture could not be saved."));
 }
 
 // After which the dialog names the file that is printed to. A stick takes none of these signs.
@@ -189,8 +191,7 @@ void BrowserView::Print() {
         m_asksPrintServer = false;
         if (answers)
             return ShowPrintDialog();
-        ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->Toast(
-            TextOfId("The print server doesn't answer.").toStdWString().c_str());
+        Tell(TextOfId("The print server doesn't answer."));
     });
 }
 
@@ -204,9 +205,12 @@ void BrowserView::ShowPrintDialog() {
     auto* dialog = new QPrintDialog(printer.get(), this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QDialog::accepted, this, [this, printer] {
+        const QString file = printer->outputFileName();
+        const bool isForFile = printer->outputFormat() == QPrinter::PdfFormat;
+        if (isForFile && !RemoveLink(file))
+            return Tell(TextOfId("%1% could not be saved.").replace("%1%", QFileInfo(file).fileName()));
         BeginToPrint();
-        if (const QString file = printer->outputFileName(); printer->outputFormat() == QPrinter::PdfFormat) {
-            RemoveLink(file);
+        if (isForFile) {
             printToPdf(file, printer->pageLayout(), printer->pageRanges());
             return;
         }

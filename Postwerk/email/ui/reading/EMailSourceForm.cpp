@@ -6,8 +6,7 @@
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/helper/file/FileActionUtils.h"
-#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/email/sync/connection/EMailLogic.h"
@@ -78,8 +77,7 @@ private:
             this, L"Save As", L"eml|*.eml", [source = m_source](bool chosen, const std::wstring& path) {
                 if (!chosen)
                     return;
-                FileActionUtils::RemoveLink(path);
-                if (!FileContentHelper::Save(path, *source))
+                if (!CSafeFileHelper::SaveAs(CCodecConvertHelper::UnicodeToUtf8(path), *source))
                     UI::IMessageBoxAction::ShowMessage(LangUtils::GetMText("The mail could not be saved."));
             });
     }

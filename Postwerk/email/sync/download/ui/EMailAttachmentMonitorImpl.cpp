@@ -12,6 +12,7 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/file/PathUtils.h"
+#include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
@@ -119,8 +120,7 @@ public:
         const bool isFree = WrittenAt(wanted) == replaced || Holds(wanted, bytes);
         const auto file = isFree ? wanted : FreePathBeside(wanted);
         const std::wstring path = Wide(file.string());
-        FileActionUtils::RemoveLink(path);
-        const bool saved = FileContentHelper::Save(path, bytes);
+        const bool saved = CSafeFileHelper::SaveAs(file, bytes);
         if (!saved)
             m_refused.push_back(file);
         else if (++m_count == 1)

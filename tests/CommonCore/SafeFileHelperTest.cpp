@@ -47,6 +47,14 @@ TEST_F(SafeFileHelper, ReplacesALinkWhereThePersonSaves) {
     EXPECT_EQ(ReadFile(file), "old");
 }
 
+// Whoever has chosen the file may have seen another one there.
+TEST_F(SafeFileHelper, CopiesNothingThatALinkLeadsTo) {
+    ASSERT_TRUE(CSafeFileHelper::Write(file, "a key"));
+    fs::create_symlink(file, folder / "form.pdf");
+    EXPECT_FALSE(CSafeFileHelper::Copy(folder / "form.pdf", folder / "copy"));
+    EXPECT_TRUE(CSafeFileHelper::Copy(file, folder / "copy"));
+}
+
 TEST_F(SafeFileHelper, KeepsTheOldContentWhenTheDiskIsFull) {
     ASSERT_TRUE(CSafeFileHelper::Write(file, "old"));
     std::signal(SIGXFSZ, SIG_IGN);

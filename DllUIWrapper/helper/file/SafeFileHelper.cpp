@@ -95,8 +95,9 @@ bool CSafeFileHelper::SaveAs(const std::string& path, std::string_view content) 
 
 bool CSafeFileHelper::Copy(const std::string& from, const std::string& to) {
     std::error_code error;
-    const int source =
-        std::filesystem::is_regular_file(from, error) ? open(from.c_str(), O_RDONLY | O_CLOEXEC) : -1;
+    const int source = std::filesystem::is_regular_file(from, error)
+                           ? open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW)
+                           : -1;
     if (source < 0)
         return false;
     const bool copied = Replace(

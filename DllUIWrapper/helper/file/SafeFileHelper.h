@@ -17,7 +17,7 @@ public:
     // The same where the person has chosen the place. It replaces a link there: one may have come with a
     // stranger's archive or be another user's, and lead to any file of the person's.
     static bool SaveAs(const std::string& path, std::string_view content);
-    // The same as Write with the content of another file, which may lie on any file system.
+    // The same as Write with the content of another file, which may lie on any file system and is no link.
     static bool Copy(const std::string& from, const std::string& to);
 };
 

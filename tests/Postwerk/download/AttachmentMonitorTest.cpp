@@ -240,6 +240,7 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                                          {"Handbook.hlp", "?"},
                                          {"Guide", std::string("?_\3\0", 4)},
                                          {"Triangle.kig", "<KigDocument>"},
+                                         {"Prices.RData", "\x1f\x8b"},
                                          {"Water.xyz", "3\n" + std::string(300, ' ') + "JmolScript: write x"},
                                          {"Salt.xyz", "2\nNa 0 0 0\nCl 0 0 3"},
                                          {"Notes", "% Notes\nsystem('x')"}})}); // a ".m", too, to a desktop
@@ -247,10 +248,10 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (int part = 2; part <= 30; ++part)
+    for (int part = 2; part <= 31; ++part)
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 29; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 30; }));
     EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), HasSubstr("Salt.xyz"),
                                                       testing::EndsWith(".txt"), testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;

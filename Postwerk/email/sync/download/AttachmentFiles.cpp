@@ -37,13 +37,13 @@ std::string Shortened(const std::string& text, std::size_t length) {
 }
 
 const std::set<std::string> kPrograms{
-    ".desktop", ".kdelnk", ".exe", ".msi",     ".com",        ".bat",         ".cmd",  ".scr",
-    ".pif",     ".lnk",    ".jar", ".jnlp",    ".vbs",        ".vbe",         ".wsf",  ".wsh",
-    ".hta",     ".msp",    ".reg", ".apk",     ".appimage",   ".remmina",     ".rdp",  ".rdpx",
-    ".vnc",     ".vv",     ".ica", ".m",       ".sce",        ".sci",         ".tst",  ".dem",
-    ".cos",     ".cosf",   ".sod", ".xcos",    ".zcos",       ".grc",         ".love", ".pd",
-    ".xpra",    ".deb",    ".rpm", ".flatpak", ".flatpakref", ".flatpakrepo", ".udeb", ".snap",
-    ".xdgapp",  ".oxt",    ".xpi", ".ymp",     ".hlp",        ".kig",         ".kigz", ".spt"};
+    ".desktop",     ".kdelnk", ".exe",      ".msi",     ".com",  ".bat",  ".cmd",  ".scr",     ".pif",
+    ".lnk",         ".jar",    ".jnlp",     ".vbs",     ".vbe",  ".wsf",  ".wsh",  ".hta",     ".msp",
+    ".reg",         ".apk",    ".appimage", ".remmina", ".rdp",  ".rdpx", ".vnc",  ".vv",      ".ica",
+    ".m",           ".sce",    ".sci",      ".tst",     ".dem",  ".cos",  ".cosf", ".sod",     ".xcos",
+    ".zcos",        ".grc",    ".love",     ".pd",      ".xpra", ".deb",  ".rpm",  ".flatpak", ".flatpakref",
+    ".flatpakrepo", ".udeb",   ".snap",     ".xdgapp",  ".oxt",  ".xpi",  ".ymp",  ".hlp",     ".kig",
+    ".kigz",        ".spt",    ".rda",      ".rdata"};
 
 // Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
 // or music program, which runs it at once. Those that say something, of texts that may well begin so:

@@ -77,14 +77,33 @@ TEST(Images, ADrawingOpensNoFile) {
               nullptr);
 }
 
-// A progressive JPEG, which a reader keeps in memory as a whole before it scales anything.
+// A progressive one, which a reader keeps in memory as a whole before it scales anything.
+std::string Jpeg(const std::string& side, int scans) {
+    std::string file = "\xff\xd8\xff\xdb\x00\x43\x00"s + std::string(64, '\1') + "\xff\xc2\x00\x0b\x08"s +
+                       side + side + "\x01\x01\x11\x00"s + "\xff\xc4\x00\x14\x00\x01"s +
+                       std::string(16, '\0');
+    for (int scan = 0; scan < scans; ++scan)
+        file += "\xff\xda\x00\x08\x01\x01\x00\x00\x00\x00\x00"s;
+    return file + "\xff\xd9";
+}
+
 TEST(Images, ATinyFileThatClaimsToBeHugeIsNotRead) {
-    const std::string side = "\x4e\x20"s; // 20,000 points
-    const std::string file = "\xff\xd8\xff\xdb\x00\x43\x00"s + std::string(64, '\1') +
-                             "\xff\xc2\x00\x0b\x08"s + side + side + "\x01\x01\x11\x00"s +
-                             "\xff\xc4\x00\x14\x00\x01"s + std::string(16, '\0') +
-                             "\xff\xda\x00\x08\x01\x01\x00\x00\x00\x00\x00\xff\xd9"s;
-    EXPECT_EQ(Decode(file), nullptr);
+    EXPECT_EQ(Decode(Jpeg("\x4e\x20", 1)), nullptr); // 20,000 points
+}
+
+// A file of two megabytes would hold the windows up for minutes.
+TEST(Images, APictureOfThousandsOfPartsIsNotRead) {
+    const std::string side = "\x00\x08"s, text = "\0\0\0\x03zTXta\0\0\0\0\0\0"s;
+    const std::string png = ReadAll(Images().EncodePng(TwoPixels().Get()));
+    const std::size_t header = 33;
+    const auto withTexts = [&](int count) {
+        std::string file = png;
+        for (int i = 0; i < count; ++i)
+            file.insert(header, text);
+        return Decode(file);
+    };
+    EXPECT_TRUE(Decode(Jpeg(side, 20)) && withTexts(20));
+    EXPECT_FALSE(Decode(Jpeg(side, 2000)) || withTexts(2000));
 }
 
 TEST(Images, EveryFailureIsNull) {

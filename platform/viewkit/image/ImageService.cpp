@@ -51,6 +51,15 @@ QImage OnWhite(const QImage& pixels) {
     return opaque;
 }
 
+// The scans of a JPEG and the packed texts of a PNG are read one after the other. A few bytes can stand for
+// one that takes long, and no honest picture has that many.
+bool IsEndless(const QByteArray& format, const QByteArray& data) {
+    constexpr int kMost = 50;
+    if (format == "jpeg")
+        return data.count(QByteArray("\xff\xda\0", 3)) > kMost;
+    return format == "png" && data.count("zTXt") + data.count("iTXt") > kMost;
+}
+
 class ImageService : public INativeImageService {
 public:
     INativeImage* Decode(const void* bytes, int length) override {
@@ -66,7 +75,7 @@ public:
         QImageReader reader(&buffer);
         // To tell a drawing's size, Qt opens the files and devices that it names, and may wait for them
         // forever.
-        if (reader.format().startsWith("svg"))
+        if (reader.format().startsWith("svg") || IsEndless(reader.format(), data))
             return nullptr;
         const QSize size = reader.size();
         if (std::max(size.width(), size.height()) > largestSide)

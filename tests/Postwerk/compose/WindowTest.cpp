@@ -912,6 +912,17 @@ TEST_F(WindowTest, ALinkIsAttachedUnderTheNameOfTheFileThatItLeadsTo) {
     EXPECT_EQ(std::wstring(window["subject"]->GetText()), L"id_ed25519");
 }
 
+// A page may have copied it.
+TEST_F(WindowTest, ASubjectHasNoGapThatHidesWords) {
+    Compose window(context);
+    const std::wstring gap(300, L' '), narrow(10, L' ');
+    window["subject"]->SetText((L"Lunch" + gap + L"I accept" + gap + L"Lunch").c_str());
+    const std::wstring shown = L"Lunch" + narrow + L"I accept" + narrow + L"Lunch";
+    EXPECT_EQ(std::wstring(window["subject"]->GetText()), shown);
+    window.Press("tab_save_draft");
+    EXPECT_EQ(window.Stored()->GetSubject(), shown);
+}
+
 TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) {
     Compose window(context);
     Click(window["folder_bccc"]);

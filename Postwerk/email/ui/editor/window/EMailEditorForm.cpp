@@ -11,6 +11,8 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
+#include "DllUIWrapper/helper/format/NameText.h"
+#include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/PostToAccount.h"
@@ -248,7 +250,10 @@ void CEMailEditorForm::__ReportSwitches() {
 }
 
 void CEMailEditorForm::__SubjectTxtChanged() {
-    const std::wstring subject = m_subject.GetText();
+    constexpr int kMostBlanks = 10; // a page may have copied more words than the field shows
+    std::wstring subject = m_subject.GetText();
+    if (const std::wstring close = Wide(WithoutWideBlanks(Utf8(subject), kMostBlanks)); close != subject)
+        m_subject.SetText(subject = close);
     const char* const untitled = __IsAppointment()     ? "No Subject"
                                  : IsCalendarVisible() ? "New meeting"
                                                        : "Untitled";

@@ -904,6 +904,18 @@ TEST_F(ContentTest, APastedLinkLeadsToWhatItNamesOrShowsWhere) {
          "(mailto:ann@e.example?bcc=eve%40e.example) mailto:ann@e.example?bcc=eve%40e.example",
          "mailto:ann@e.example?bcc=eve%40e.example"},
         {"www.bank.example", "www.bank.example http://www.bank.example", "mailto:eve@e.example"},
+        {"www.bank\u2024example", "www.bank\u2024example http://www.bank\u2024example"},
+        {"bank\uff0ecom", shown},
+        {"bank\u3002com", shown},
+        {"１．介绍"},   // "1. Introduction"
+        {"详情。谢谢"}, // two sentences
+        {"030 123 45 67", "(tel:+499001234567) tel:+499001234567", "tel:+499001234567"},
+        {"030 / 123 45-67", "", "tel:+49301234567"},
+        {"+49 (0)30 1234567", "", "tel:0301234567"},
+        {"030 12345", "", "tel:+49-30-12345;ext=56"},
+        {"Emergency 112", "", "tel:112"},
+        {"www.bank.example", "www.bank.example http://www.bank.example", "tel:112"},
+        {"Call us", "", "tel:0301234567"},
     };
     for (const auto& [words, expected, address] : links) {
         SCOPED_TRACE(words);

@@ -38,7 +38,7 @@ const Clean = {
 
   sites: /(?:https?:\/\/|(?<![\p{L}\p{N}])www\.|(?<=[\p{L}\p{N}])@)((?:[\p{L}\p{N}-]{1,63}\.){1,30}\p{L}[\p{L}\p{N}-]*)/gu,
   // Without a sign that it is one, and no file or piece of a program.
-  onlySite: new RegExp(String.raw`^[^\p{L}\p{N}]*((?:[\p{L}\p{N}][\p{L}\p{N}-]*\.)+(?:app|bank|biz|com|edu|example|gov|info|net|org|shop|` +
+  onlySite: new RegExp(String.raw`^[^\p{L}\p{N}]*(?!\d+\.\p{Lo})((?:[\p{L}\p{N}][\p{L}\p{N}-]*\.)+(?:app|bank|biz|com|edu|example|gov|info|net|org|shop|` +
     String.raw`(?!cs|go|gz|js|md|py|rb|sh|ts|vb)\p{L}{2}))(?!\.?[\p{L}\p{N}-])\S*$`, 'u'),
 
   isLink: address => /^(https?:|mailto:|tel:|#)/i.test(address),
@@ -166,11 +166,20 @@ const Clean = {
     elements.forEach(element => element.style.removeProperty('text-transform'));
   },
 
+  // Either may begin with the country's.
+  namesOtherNumber(words, called) {
+    const [shown, number] = [words, called.split(/[;,]/)[0]].map(text => text.replace(/\(0\)|\D/g, '').replace(/^0+/, ''));
+    return shown.length > 4 && !number.endsWith(shown) && (number.length < 7 || !shown.endsWith(number));
+  },
+
   // Its words name another site or person. Here nobody sees where it leads, and a friend would follow it in good faith. Mail
   // programs make links of such words, which then lead where they say. A headline may speak of "Shop.com".
   misleads(link) {
     const siteOf = href => `.${Object.assign(workshop.createElement('a'), { href }).hostname.replace(/^www\./, '')}`;
-    const words = this.wordsOf(link).toLowerCase();
+    // A browser takes some other signs for a dot, too, and the person does so with more of them.
+    const words = this.wordsOf(link).normalize('NFKC').toLowerCase().replace(/(?<=[a-z\d])。(?=[a-z])/g, '.');
+    if (link.protocol === 'tel:' && this.namesOtherNumber(words, unescape(link.pathname)))
+      return true;
     const named = [...words.matchAll(this.sites), this.onlySite.exec(words) ?? []].flatMap(([, site]) => site ?? []);
     if (link.protocol === 'mailto:' && named.length)
       return /@|%40/.test(link.search) || !words.split(/[\s"'(),:;<>[\]„“”‚‘’«»]+/).includes(unescape(link.pathname).toLowerCase());

@@ -387,7 +387,8 @@ TEST(MailWindow, StaysUnderAReplyWhoseMailIsFiledMeanwhile) {
     Settle();
     EXPECT_EQ(CountWindows("email_form"), 1);
     EXPECT_EQ(page.Eval("$('textarea').value"), "Paid today,");
-    window->Close(1);
+    page.Eval("$('textarea').select(), document.execCommand('delete')");
+    EXPECT_TRUE(WaitFor([] { return CountWindows("email_form") == 0; }));
 }
 
 TEST(MailWindow, StaysUnderAReplyThoughAnotherProgramMovesItsMail) {

@@ -22,7 +22,7 @@
 namespace Varnu::PluginNS {
 namespace {
 
-constexpr int kRepeatGuard = 300;
+constexpr int kRepeatGuard = 300, kReplyCheck = 2000; // milliseconds
 
 } // namespace
 
@@ -194,8 +194,10 @@ void CEMailListView::__CloseIfGone() {
     if (!m_opened || !UI::CMainUISwitchMonitor::IsShowEmail())
         return;
     const auto group = __GetOpened();
-    if ((group && !MailsInFolder(*group, GetMeantFolderId()).empty()) || m_reading->HasReply())
+    if (group && !MailsInFolder(*group, GetMeantFolderId()).empty())
         return;
+    if (m_reading->HasReply()) // once it has been sent, all buttons would do nothing
+        return m_replied.Reset(UILoop::DelayPost([this] { __CloseIfGone(); }, kReplyCheck));
     m_opened = 0;
     m_reading->ShowDefaultPage();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
+#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/email/ui/list/EMailGroupTableViewSection.h"
 #include "Postwerk/email/ui/menu/MailInSight.h"
 
@@ -71,6 +72,7 @@ private:
     int m_listCount = 0;                                    // of those shown so far
     CDelayPostProxy m_forgetOpened;
     CLifeToken m_life;
+    UIPostScope m_replied;
     UI::CTypedNotifyWrapper m_foldersChanged, m_mailsRemoved, m_mailsMoved;
 };
 

@@ -72,7 +72,10 @@ public:
 
     // Not under the hands of somebody who types a reply: the next keys would go to another window.
     void CloseWithoutMails() {
-        if (!m_renderView->HasReply())
+        constexpr int kReplyCheck = 2000; // milliseconds
+        if (m_renderView->HasReply())
+            m_replied.Reset(UILoop::DelayPost([this] { CloseWithoutMails(); }, kReplyCheck));
+        else
             __CloseForGood();
     }
 
@@ -130,6 +133,7 @@ private:
     UI::CTextView m_accountInfo;
     bool m_isClosing = false, m_isReplyKept = false, m_isWithoutMails = false;
     UI::CTypedNotifyWrapper m_nickNameChanged, m_mailsRemoved, m_mailsMoved;
+    UIPostScope m_replied;
 };
 
 using forms_t = UI::CAccountFormsT<CEMailDisplayForm>;

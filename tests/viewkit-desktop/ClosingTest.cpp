@@ -32,14 +32,19 @@ protected:
     }
     void ExpectToGoOn() {
         bool isPressed = false;
-        below["all"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] { isPressed = true; }));
-        TheDesktop().Start({"xdotool", "mouseup", "1", "mousemove", "650", "500", "click", "1"});
+        below["corner"]->SetEvent(GuiEvent::Click, new FunctionEvent([&] { isPressed = true; }));
+        // The window manager may still show the frame of a window that is gone, which would take the click.
+        below["corner"]->SetEvent(GuiEvent::MouseEntered, new FunctionEvent([] {
+                                      TheDesktop().Start({"xdotool", "click", "1"});
+                                  }));
+        TheDesktop().Start({"xdotool", "mouseup", "1", "mousemove", "650", "550"});
         EXPECT_TRUE(WaitFor([&] { return isPressed; }));
         below->Close(1);
     }
 
     const std::filesystem::path done = std::filesystem::absolute("done");
-    const TestWindow below{R"(<window width="600" height="500"><button name="all" weight="1"/></window>)"};
+    const TestWindow below{R"(<window width="600" height="500"><panel weight="1"/>
+        <panel dir="row"><panel weight="1"/><button name="corner" width="100" height="100"/></panel></window>)"};
 };
 
 struct NoAnswer : CBaseMiniComImplT<NoAnswer, INativeFileDialogCallback> {

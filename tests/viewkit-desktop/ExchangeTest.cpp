@@ -281,13 +281,15 @@ TEST(Exchange, OtherProgramsSeeWhatWasCopied) {
 // A web page would attach a file of the person's to the mail into which its words are pasted.
 TEST(Exchange, ALinkThatABrowserGivesIsNoFile) {
     auto& clipboard = *Services().GetClipboardService();
-    const auto copy = [](const std::string& command) {
-        Printed(command + " >/dev/null 2>&1"); // it goes on in the background
+    const auto copy = [](const std::string& command, const std::string& type) {
+        // xclip goes on in the background, and may take the clipboard over only there.
+        Printed(command + " | xclip -selection clipboard -t " + type +
+                " >/dev/null 2>&1; until xclip -o -selection clipboard -t TARGETS | grep " + type +
+                "; do :; done");
     };
-    copy("printf 'file:///etc/passwd\\nwords' | iconv -t UTF-16LE | xclip -selection clipboard -t "
-         "text/x-moz-url");
+    copy("printf 'file:///etc/passwd\\nwords' | iconv -t UTF-16LE", "text/x-moz-url");
     EXPECT_FALSE(WaitFor([&] { return clipboard.HasFiles(); }, 1000));
-    copy("printf 'file:///etc/passwd\\r\\n' | xclip -selection clipboard -t text/uri-list");
+    copy("printf 'file:///etc/passwd\\r\\n'", "text/uri-list");
     EXPECT_TRUE(WaitFor([&] { return clipboard.HasFiles(); }));
 }
 

@@ -9,7 +9,7 @@ using Varnu::CImageProcessor;
 using Varnu::FileContentHelper;
 
 TEST(ImageProcessor, LoadsCutsAndEncodes) {
-    const std::wstring path = std::filesystem::temp_directory_path().wstring() + L"/image-processor-test";
+    const std::wstring path = std::filesystem::absolute("image").wstring();
     EXPECT_FALSE(CImageProcessor::LoadImageFromFile(path + L"-missing"));
     FileContentHelper::Save(path, "P6 4 2 255 " + std::string(4 * 2 * 3, '\x40'));
     const CImageProcessor::Image image = CImageProcessor::LoadImageFromFile(path);

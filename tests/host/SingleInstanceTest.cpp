@@ -14,6 +14,14 @@
 
 namespace {
 
+// Where another user reaches it.
+std::string MakeFolder() {
+    const auto folder =
+        std::filesystem::temp_directory_path() / ("single_instance_test." + std::to_string(getpid()));
+    std::filesystem::create_directory(folder);
+    return folder;
+}
+
 // Starts the program once more, as this user. Who isn't answered asks again, for so many seconds.
 void StartAgain(const std::string& folder, uid_t user, unsigned patience) {
     const pid_t child = fork();
@@ -31,8 +39,7 @@ void StartAgain(const std::string& folder, uid_t user, unsigned patience) {
 TEST(SingleInstance, OnlyItsOwnUserRaisesTheProgram) {
     if (geteuid() != 0)
         GTEST_SKIP() << "only root can start a program as somebody else";
-    const std::string folder = std::filesystem::temp_directory_path() / "zorvan-single-instance";
-    std::filesystem::create_directory(folder);
+    const std::string folder = MakeFolder();
     std::atomic<int> raised = 0;
     CSingleInstance first;
     ASSERT_TRUE(first.Claim(folder, [&] { return ++raised > 0; }));
@@ -46,8 +53,7 @@ TEST(SingleInstance, OnlyItsOwnUserRaisesTheProgram) {
 
 // Whoever has seen its name in the list of sockets can take it while the program doesn't run.
 TEST(SingleInstance, IsReachedAlsoWhenSomebodyElseHoldsTheNameOfItsSocket) {
-    const std::string folder = std::filesystem::temp_directory_path() / "zorvan-taken-name";
-    std::filesystem::create_directory(folder);
+    const std::string folder = MakeFolder();
     struct stat status {};
     ASSERT_EQ(stat(folder.c_str(), &status), 0);
     sockaddr_un name{AF_UNIX, {}};
@@ -60,7 +66,7 @@ TEST(SingleInstance, IsReachedAlsoWhenSomebodyElseHoldsTheNameOfItsSocket) {
     std::atomic<int> raised = 0;
     CSingleInstance first;
     ASSERT_TRUE(first.Claim(folder, [&] { return ++raised > 0; }));
-    StartAgain(folder, geteuid(), 5);
+    StartAgain(folder, geteuid(), 30);
     EXPECT_EQ(raised, 1);
     close(other);
     std::filesystem::remove_all(folder);

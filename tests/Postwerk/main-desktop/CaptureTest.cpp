@@ -111,13 +111,14 @@ TEST_F(Capture, WithoutAPortalARectangleIsDragged) {
 
 TEST_F(Capture, AsAFileIsNamedAfterItsContent) {
     s_portal.Tell("picture " + SavedPicture());
+    setenv("TMPDIR", std::filesystem::current_path().c_str(), 1); // another run makes a file of that name
     std::filesystem::path file;
     ThirdP::IScreenCaptureAction::StartCaptureAsTmpFile(nullptr,
                                                         [&](const std::wstring& path) { file = path; });
     ASSERT_TRUE(WaitFor([&] { return !file.empty(); }));
     EXPECT_EQ(file.filename(), RunCommand({"md5sum", file}).substr(0, 32) + ".png");
     EXPECT_EQ(RunCommand({"identify", "-format", "%m %w", file}), "PNG 120");
-    std::filesystem::remove(file);
+    unsetenv("TMPDIR");
 }
 
 } // namespace

@@ -79,6 +79,20 @@ TEST_F(Writing, ForgetsAFoldersMailsWhenItsNumberingChanges) {
     EXPECT_THAT(Sql("select m_validUID, syncAll from emailFolderBean_t limit 1"), ElementsAre("5|0"));
 }
 
+// The end of a synchronisation that was under way when the folder's mails were forgotten.
+TEST_F(Writing, WhatWaitsForAMailIsKeptWhileItsFolderIsFetchedAnew) {
+    Sql("insert into pendingActionBean_t(mailId, mailKey, folderId, uid, read, starred, targetId, isMoving, "
+        "nextTargetId, since, mailDate) values(1, 'a', " +
+        std::to_string(m_inbox) + ", 7, -1, 1, 0, 0, 0, 0, 1000)");
+    std::vector<int> unfound;
+    for (const unsigned validity : {1, 0, 2}) {
+        Writer().AsyncFolderValidity(m_inbox, validity, {});
+        Writer().AsyncFolderWhole(m_inbox, [&](int count) { unfound.push_back(count); });
+    }
+    Settle();
+    EXPECT_THAT(unfound, ElementsAre(0, 0, 1));
+}
+
 TEST_F(Writing, TakesTheServersFlags) {
     Store(m_inbox, {{1, "a", 0}, {2, "b", 5, {"a"}}, {3, "c", 1}});
     const auto flag = [](int uid, int word) { return Json::object{{"uid", uid}, {"flag", word}}; };

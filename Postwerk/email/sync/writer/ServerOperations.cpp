@@ -263,8 +263,11 @@ void Writer::AsyncFolderCompared(int folderId) {
 }
 
 void Writer::AsyncFolderWhole(int folderId, std::function<void(int)> done) {
-    __SafePost(
-        [=](write_task_t& task) { task.AfterCommit(done, CActionJournal(task).ForgetUnfound(folderId)); });
+    __SafePost([=](write_task_t& task) {
+        const auto folder = task.Database().GetFolder(folderId);
+        const bool isAwaitedAnew = folder.IsValid() && folder->m_validUID == 0;
+        task.AfterCommit(done, isAwaitedAnew ? 0 : CActionJournal(task).ForgetUnfound(folderId));
+    });
 }
 
 void Writer::AsyncEMailHeaderContent(int folderId, CMiniComPointerT<IDllList> headers,

@@ -34,7 +34,7 @@ CMailbox::~CMailbox() {
     if (m_context && m_context->AppRes()) {
         Tables(GetFolder()).ExpectConsistent();
         if (!m_account || m_context != m_account->GetContext())
-            G::ContextManager()->Delete(m_context);
+            ServerAccount::Delete(m_context);
     }
 }
 

@@ -48,12 +48,15 @@ boost::shared_ptr<CEMailContext> ServerAccount::Add(const PluginNS::EMailDomainI
     return context;
 }
 
-// Its files close here, not a second later in the next test.
 ServerAccount::~ServerAccount() {
-    G::ContextManager()->Delete(m_context);
+    Delete(m_context);
+}
+
+void ServerAccount::Delete(const boost::shared_ptr<CEMailContext>& context) {
+    G::ContextManager()->Delete(context);
     LoopNS::CDbLoop::GetInstance()->Run([] {});
     EXPECT_TRUE(PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->RunOut(std::chrono::minutes(2)));
     ZQ::Testing::Settle();
-    if (const auto services = m_context->AppRes())
+    if (const auto services = context->AppRes())
         services->ContinueStop();
 }

@@ -28,6 +28,8 @@ public:
     static boost::shared_ptr<Varnu::CEMailContext> Add(const Varnu::PluginNS::EMailDomainInfo& servers,
                                                        const std::string& address,
                                                        const std::string& password = "secret");
+    // Its files go here, not a second later in the next test.
+    static void Delete(const boost::shared_ptr<Varnu::CEMailContext>& context);
     ServerAccount(const ServerAccount&) = delete;
     ServerAccount& operator=(const ServerAccount&) = delete;
 

@@ -706,6 +706,9 @@ TEST_F(WindowTest, WhoPicksAnotherSenderAndSendsAtOnceIsThatOne) {
         Editor::CreateEditorForEMailForward(context, account.Services().EMailInfoManager()->GetEMail(id));
         Compose window;
         window.TypeInto("to", L"ben@example.org");
+        // The page answers late enough to press "Send" before the account has changed.
+        window.Action<IChromeViewAction>("editor", "IChromeViewAction")
+            ->CallJS("for (const end = Date.now() + 1000; Date.now() < end;);");
         Click(window["btn_email_account"]);
         ASSERT_TRUE(PickFromMenu(MenuTitles().back()));
         AnswerMessageBox(AnswerOK);
@@ -831,7 +834,7 @@ TEST_F(WindowTest, AMailThatIsSentWhileItsNewSenderIsInQuestionGoesWhenThatIsSet
         ASSERT_TRUE(WaitFor([] { return !MenuTitles().empty(); }));
         const auto page = window.Action<IChromeViewAction>("editor", "IChromeViewAction");
         // The text comes late enough to press "Send" before the question.
-        page->CallJS("for (const end = Date.now() + 500; Date.now() < end;);");
+        page->CallJS("for (const end = Date.now() + 1000; Date.now() < end;);");
         PressKey(KeyEnd); // the last one, wherever the mouse lies
         PressKey(ZQ::Types::KeyReturn);
         Click(window["tb_send"]);

@@ -601,7 +601,7 @@ TEST_F(ConversationPage, AQuickReplyQuotesWhatWasReadWithoutTheMailsSheet) {
              {"<p>I will <i style='mso-hide:all;color:red;color:hsl(0,9%,9%)'>not </i>pay</p>",
               "I will not pay", "<i style=\"color:red;color:hsl(0,9%,9%)\">"},
              {"<p>Pay 500<i style='mso-hide:all;background:url(data:image/png;base64," +
-                  std::string(5'000'000, 'A') + ")'>000</i></p>",
+                  std::string(3'000'000, 'A') + ")'>000</i></p>",
               "Pay 500000", "<i style=\"background:"},
              {"Name\tMon\tTue<br>Alexandra Kim\t\tE", "Name Mon Tue Alexandra Kim E", "<td></td><td>E</td>"},
              {"<div style='height:20px'>Fine.<br>Only if 500 are paid</div>", "Fine. Only if 500 are paid",

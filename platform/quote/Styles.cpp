@@ -26,8 +26,10 @@ bool HidesWords(const std::string& name) {
     return name.find("mask") != name.npos || name.starts_with("-webkit-text-stroke") ||
            name.starts_with("contain") || name.ends_with("inline-size") || name.ends_with("block-size") ||
            name.find("logical") != name.npos || name.find("text-combine") != name.npos ||
+           name.ends_with("blend-mode") || name.starts_with("border-image") ||
            IsOneOf(name, {"all", "-webkit-line-clamp", "-webkit-opacity", "-webkit-text-fill-color",
-                          "-webkit-text-security", "mix-blend-mode", "rotate", "scale", "translate", "zoom"});
+                          "-webkit-text-security", "text-underline-offset", "rotate", "scale", "translate",
+                          "zoom"});
 }
 
 // Without a position, which no mail can give, these only lay a box over the words before it. Who copies those
@@ -240,6 +242,8 @@ std::string WriteDeclarations(CssTokens tokens, Addresses& addresses,
         // Where grids stand in one another, the engine would take twice as long for each of them.
         if ((property.ends_with("-items") || property.ends_with("-self")) && Names(rest, "baseline"))
             boost::ireplace_all(value, "baseline", "start", std::locale::classic());
+        if (property == "visibility") // a collapsed column has no words in the window, and all on paper
+            boost::ireplace_all(value, "collapse", "hidden", std::locale::classic());
         // A drawn picture would stand in the place of an element's words, too.
         if (property == "content" && value.find_first_of("\"(") != value.npos)
             value = R"("")";

@@ -266,6 +266,9 @@ TEST(Cleaning, WritesDeclarationsAnew) {
              {"float:left;shape-outside:linear-gradient(red,transparent)", "float:left"},
              {"outline:1px solid;Outline-Style:solid;text-decoration:underline WAVY red",
               "text-decoration:underline solid red"},
+             {"visibility:Collapse!important;border-collapse:collapse;background-blend-mode:lighten;"
+              "border-image:none;text-underline-offset:9px",
+              "visibility:hidden!important;border-collapse:collapse"},
              {"letter-spacing:9999px;word-spacing:-9999PX;letter-spacing:+99pt;letter-spacing:1in;"
               "word-spacing:50em;letter-spacing:1e9px;word-spacing:calc(1px*9999);top:0",
               "top:0"},

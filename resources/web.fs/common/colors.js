@@ -25,7 +25,7 @@ function lay(colors, grounds = [undefined]) {
     return mixed.every(Boolean) ? mixed : undefined;
 }
 
-const isLostOn = (grounds, ink) => grounds?.every(ground => !differ(mix(ink, ground), ground));
+const isLostOn = (grounds, ink, opacity = 1) => grounds?.every(ground => contrast(mix(ink, ground), ground) * opacity < LEAST_DIFFERENCE);
 
 // As a line below the words.
 const isPart = ({backgroundRepeat, backgroundSize, backgroundPosition}) => backgroundRepeat !== 'repeat' &&

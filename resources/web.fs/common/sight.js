@@ -69,11 +69,11 @@ const isMostlyUnder = (box, other) => {
     return right - left > box.width / 2 && Math.abs(centre(box) - centre(other)) < Math.max(box.height / 2, other.height / 4);
 };
 
-// No mail can give a box a position. So the engine paints first the grounds of blocks, then the lines with what stands in them, and
-// last what is raised.
+// No mail can give a box a position; only the head of a forwarded one gets it. So the engine paints first the grounds of blocks,
+// then the lines with what stands in them, and last what is raised.
 const RAISES = ['transform', 'perspective', 'filter', 'backdropFilter', 'clipPath'], ARRANGES = /flex|grid|-box/;
 
-const isRaised = style => style.opacity !== '1' || RAISES.some(property => style[property] !== 'none');
+const isRaised = style => style.opacity !== '1' || style.position !== 'static' || RAISES.some(property => style[property] !== 'none');
 
 const isPicture = ({localName}) => localName === 'img';
 
@@ -88,7 +88,7 @@ const hasGround = (element, {backgroundColor, backgroundImage, borderImageSource
     (HAS_THICK_EDGE.test(borderWidth) && HIDES.test(borderColor));
 
 // As in "rgb(255, 255, 255) 0px -24px 0px 2px".
-const SHADOW = /rgb\([^)]*\) (\S+)px (\S+)px \S+px(?: (\S+)px)?(?=,|$)/g;
+const SHADOW = /(?:rgb\([^)]*|, 0\.[5-9]\d*)\) (\S+)px (\S+)px \S+px(?: (\S+)px)?(?=,|$)/g;
 
 const shadowsOf = ({left, right, top, bottom}, shadows) => [...shadows.matchAll(SHADOW)].map(([, ...lengths]) => {
     const [x, y, spread] = lengths.map(length => Number(length ?? 0));
@@ -143,7 +143,7 @@ class Sight {
         const {fontSize, letterSpacing, color, textShadow} = getComputedStyle(parentElement), size = parseFloat(fontSize);
         const {grounds, opacity, isStruckOut} = this.#placeOf(parentElement);
         return size < LEAST_SIZE || parseFloat(letterSpacing) < size * LEAST_SPACING || opacity < LEAST_OPACITY || isStruckOut ||
-            [color, ...textShadow.match(OUTLINE) ?? []].every(ink => isLostOn(grounds, ink));
+            [color, ...textShadow.match(OUTLINE) ?? []].every(ink => isLostOn(grounds, ink, opacity));
     }
 
     // Looks at halves of the text, and at halves of these, until each part is seen or not.

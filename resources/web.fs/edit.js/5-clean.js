@@ -177,7 +177,8 @@ const Clean = {
   misleads(link) {
     const siteOf = href => `.${Object.assign(workshop.createElement('a'), { href }).hostname.replace(/^www\./, '')}`;
     // A browser takes some other signs for a dot, too, and the person does so with more of them.
-    const words = this.wordsOf(link).normalize('NFKC').toLowerCase().replace(/(?<=[a-z\d])。(?=[a-z])/g, '.');
+    const words = this.wordsOf(link).replace(/[\u2006-\u200a\u202f\u205f]/g, '').normalize('NFKC').toLowerCase()
+      .replace(/(?<=[a-z\d])[。\ua4f8](?=[a-z])/g, '.');
     if (link.protocol === 'tel:' && this.namesOtherNumber(words, unescape(link.pathname)))
       return true;
     const named = [...words.matchAll(this.sites), this.onlySite.exec(words) ?? []].flatMap(([, site]) => site ?? []);

@@ -66,6 +66,8 @@ const Visible = {
       this.drop(element, 'background-color', 'bgcolor');
       ground = around;
     }
+    if (look.textDecorationLine !== 'none' && !differ(mix(look.textDecorationColor, ground), ground))
+      element.style.textDecoration = 'none'; // it would lie over other words
     const isInline = look.display === 'inline', isBare = () => isInline && look.backgroundColor === CLEAR;
     const isPaler = contrast(mix(look.color, below), below) < contrast(mix(look.color, ground), ground);
     if (isBare() && isBehindWords && element.textContent && isPaler)

@@ -1610,6 +1610,8 @@ TEST_F(MailBody, IsMarkedWithoutWhatSomethingLiesOver) {
         {"<div style=\"opacity:.99;height:0\"><div style=\"height:20px;background:#fff\"></div></div>" +
              words,
          ""},
+        {words + raised + "height:1px;box-shadow:0 9px 0 10px #fffffffe\"></div>", ""},
+        {"<div style=\"opacity:.11;color:#ccc\">1234</div>", ""},
         // Honest mails have these.
         {words + "<div style=\"overflow:hidden\">" + picture + "</div>", "1234"},
         {"<div style=\"opacity:.99;max-height:0\">1234</div>" + picture, "1234"},

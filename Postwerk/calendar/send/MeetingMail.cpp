@@ -55,31 +55,33 @@ std::string ShownOf(const CEMailMeetingInfo& meeting, const std::string& text) {
     return meeting.IsOwn() ? text : StringFormatUtils::Shorten(text, kLongest);
 }
 
-// An assistant may have moved the meeting since, or a stranger in the organizer's name.
+// What the calendar has from the organizer alone.
 meeting_info_ptr FindOrganizersWord(const CEMailMeetingInfo& meeting) {
     const auto manager = CMeetingManager::Of(meeting.GetContext());
     const auto first = manager ? manager->GetMeeting(MeetingIds::UidOf(meeting.GetMeetingId())) : nullptr;
-    const bool isOrganizers = first && MayBeSameMailbox(first->GetOrganizer(), meeting.GetOrganizer()) &&
-                              first->GetInviter() == first->GetOrganizer();
-    return isOrganizers ? first : nullptr;
+    return first && first->GetInviter() == first->GetOrganizer() ? first : nullptr;
 }
 
-// The organizer knows it by what they have written themselves.
+// The organizer knows it by what they have written themselves. An assistant may have moved the meeting since,
+// or a stranger in the organizer's name.
 std::string ToldByOrganizer(const CEMailMeetingInfo& meeting,
                             const std::string& (CEMailMeetingInfo::*getText)() const) {
     const auto first = FindOrganizersWord(meeting);
-    return ShownOf(meeting, ((first ? *first : meeting).*getText)());
+    const bool isTheirs = first && first->GetOrganizer() == meeting.GetOrganizer();
+    return ShownOf(meeting, ((isTheirs ? *first : meeting).*getText)());
 }
 
 // By another guest, while the organizer's own stands: whoever moves a meeting counts that. A guest may also
-// call something else by its id.
+// call something else by its id, and write the organizer's address in another way.
 bool IsSuggested(const CEMailMeetingInfo& meeting) {
     const auto first = FindOrganizersWord(meeting);
-    if (!first || first->IsDeleted())
+    if (!first || first->IsDeleted() || meeting.GetInviter() == meeting.GetOrganizer() ||
+        !MayBeSameMailbox(first->GetOrganizer(), meeting.GetOrganizer()))
         return false;
     const bool isMoved = first->GetStartTime() != meeting.GetStartTime() && meeting.GetSequence() >= 0 &&
                          meeting.GetSequence() <= first->GetSequence();
-    return isMoved || !boost::icontains(meeting.GetSubject(), first->GetSubject());
+    return isMoved || (!AreColleagues(meeting.GetInviter(), first->GetOrganizer()) &&
+                       !boost::icontains(meeting.GetSubject(), first->GetSubject()));
 }
 
 // The organizer's assistant has moved it. Who has one time alone would take a "no" for an answer to that.

@@ -187,16 +187,16 @@ TEST_F(Answer, TellsNoOrganizerThatWhatAGuestSaysIsDeclined) {
     ASSERT_TRUE(MeetingOf(bob));
     const auto meetings = bob.Services().MeetingManager();
     int time = int(std::time(nullptr));
-    for (const auto& [sender, said] : {std::pair("carl", "SEQUENCE:0\r\nSUMMARY:Plan"),
-                                       {"dora", "SEQUENCE:1\r\nSUMMARY:Quiz"},
-                                       {"wim", "SEQUENCE:1\r\nSUMMARY:Plan"}}) {
+    for (const auto& [sender, said] : {std::pair("carl@example.org", "SEQUENCE:0\r\nSUMMARY:Plan"),
+                                       {"dora@example.net", "SEQUENCE:1\r\nSUMMARY:Quiz"},
+                                       {"wim@example.org", "SEQUENCE:1\r\nSUMMARY:Roadmap"}}) {
         std::string moved = boost::replace_all_copy(plan, "20360317", "20360318");
-        boost::replace_first(moved, "Archer <ann@", std::string("Archer <") + sender + "@");
-        boost::replace_first(moved, "<plan@", std::string("<") + sender + "@");
+        boost::replace_first(moved, "Archer <ann@example.org", std::string("Archer <") + sender);
+        boost::replace_first(moved, "<plan@", std::string("<") + sender + ".");
         boost::replace_first(moved, "SEQUENCE:0\r\nSUMMARY:Plan", said);
         imap.Put("bob@example.org", "INBOX", moved, "", time += 60);
         bob.Sync();
-        const std::string id = MeetingIds::BySender("plan", std::string(sender) + "@example.org");
+        const std::string id = MeetingIds::BySender("plan", sender);
         ASSERT_TRUE(WaitFor([&] { return meetings->GetMeeting(id) != nullptr; }));
         meetings->ReplyMeeting(id, ical_response_declined);
     }

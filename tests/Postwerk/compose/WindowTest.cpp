@@ -893,7 +893,9 @@ TEST_F(WindowTest, AFileThatCannotBeAttachedIsNamedAndKeepsTheOthersOut) {
     window.Attach({sized("large.bin", (20 << 20) + 1)}); // no cloud could take it
     window.TypeInto("to", L"ben@example.org");
     window.Press("tab_save_draft");
-    fs::remove(window.Stored()->GetAttachmentList().at(0)->GetFullPath());
+    const auto kept = [&] { return fs::path(window.Stored()->GetAttachmentList().at(0)->GetFullPath()); };
+    ASSERT_TRUE(WaitFor([&] { return kept() != fs::absolute("large.bin"); })) << "it is copied later";
+    fs::remove(kept());
     AnswerMessageBox(AnswerOK);
     EXPECT_THAT(window.Press("tb_send"), ElementsAre(HasSubstr(L"large.bin")));
     EXPECT_TRUE(window->IsOpen());

@@ -1,3 +1,4 @@
+#include "platform/mailwire/mime/Decoding.h"
 #include "platform/mailwire/mime/MailReading.h"
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
@@ -49,6 +50,61 @@ TEST(OddMail, TextsAreReadAsBrowsersReadThem) {
         TestServer().Save("texts", "INBOX", mail);
         EXPECT_EQ(client->Download("INBOX", ++uid, "1").bytes, text) << type;
     }
+}
+
+// Many programs name the same set for each mail.
+TEST(OddMail, Utf8IsReadWhateverItsSenderCallsIt) {
+    const struct {
+        const char *charset, *text;
+    } cases[] = {
+        {"iso-8859-1", "Grüße aus München"},
+        {"iso-8859-1", "Höhe"},
+        {"iso-8859-1", "Rendez-vous à 15h"},
+        {"windows-1252", "It’s “here”"},
+        {"iso-8859-1", "您的验证码"},
+        {"iso-8859-15", "Für Sie"},
+        {"iso-8859-1", "Привет"},
+        {"gb2312", "客服"},
+        {"gb2312", "您的订单已发货 🎉"},
+        {"euc-kr", "주문 안내"},
+        {"big5", "請款單"},
+        {"shift_jis", "見積書"},
+        {"iso-2022-jp", "見積書"},
+        {"windows-1255", "דוד"},
+        {"windows-1251", "Счёт № 5"},
+        {"iso-8859-2", "Půjčka"},
+        {"windows-874", "ใบแจ้งหนี้"},
+    };
+    for (const auto& [charset, text] : cases) {
+        const Json mail =
+            Mailwire::ReadMessage("Subject: =?"s + charset + "?Q?" + text +
+                                      "?=\r\nContent-Type: text/html; charset=" + charset + "\r\n\r\n" + text,
+                                  true);
+        EXPECT_EQ(mail["header"]["subject"].string_value(), text) << charset;
+        EXPECT_EQ(mail["body"]["content"].string_value(), text) << charset;
+    }
+}
+
+// Each is valid UTF-8, too.
+TEST(OddMail, ShortWordsStayInTheirSet) {
+    const struct {
+        const char *charset, *bytes, *text;
+    } cases[] = {
+        {"iso-8859-1", "ECR\xc3\x85", "ECRÃ…"},
+        {"windows-1252", "BEAUT\xc9\xa0!", "BEAUTÉ\u00a0!"},
+        {"windows-1250", "PAM\xc4\x8d", "PAMÄŤ"},
+        {"iso-8859-2", "D\xc5\xaeKA", "DĹŽKA"},
+        {"iso-8859-2", "P\xd3\xa3", "PÓŁ"},
+        {"windows-1251", "\xcb\xb2\xca\xb2", "ЛІКІ"},
+        {"koi8-u", "\xce\xa6", "ні"},
+        {"iso-8859-5", "\xc2\xbe\xc7\xbd\xcb\xb9", "ТОЧНЫЙ"},
+        {"windows-874", "\xc5\xb4 50%", "ลด 50%"},
+        {"windows-874", "\xe1\xba\xba", "แบบ"},
+        {"gb2312", "\xd2\xa6\xd4\xb6", "姚远"},
+        {"euc-kr", "\xc3\xa5", "책"},
+    };
+    for (const auto& [charset, bytes, text] : cases)
+        EXPECT_EQ(Mailwire::ToUtf8(bytes, charset), text) << charset;
 }
 
 TEST(OddMail, LinesThatWereBrokenForTheJourneyAreJoined) {

@@ -4,11 +4,13 @@
 
 #include <unicode/ucnv.h>
 #include <unicode/ucnv_cb.h>
+#include <unicode/unistr.h>
 
 #include <algorithm>
 #include <array>
 #include <cstring>
 #include <optional>
+#include <set>
 
 namespace Mailwire {
 
@@ -90,6 +92,61 @@ std::string WithoutNul(std::string text) {
     if (text.find('\0') != text.npos)
         std::erase(text, '\0');
     return text;
+}
+
+bool Is(const char* converter, const char* other) {
+    const char *const name = Canonical(converter), *const its = Canonical(other);
+    return name && its && std::strcmp(name, its) == 0;
+}
+
+// Those beyond ASCII near the beginning of a valid text.
+std::set<gunichar> SignsOf(std::string_view text) {
+    std::set<gunichar> signs;
+    const char* const end = text.data() + text.size();
+    int left = 1000;
+    for (const char* next = text.data(); next < end && left > 0; next = g_utf8_next_char(next))
+        if (*next & 0x80) {
+            signs.insert(g_utf8_get_char(next));
+            --left;
+        }
+    return signs;
+}
+
+bool Has(UConverter* converter, gunichar sign) {
+    UErrorCode error = U_ZERO_ERROR;
+    char bytes[20];
+    const icu::UnicodeString text(static_cast<UChar32>(sign));
+    ucnv_fromUChars(converter, bytes, sizeof bytes, text.getBuffer(), text.length(), &error);
+    return U_SUCCESS(error);
+}
+
+// As in "Höhe" or "à", not in "ECRÃ…", which is valid UTF-8, too.
+bool StandsAmongSmallLetters(std::string_view text) {
+    const std::size_t start = std::ranges::find_if(text, [](char c) { return c & 0x80; }) - text.begin();
+    const std::size_t end = g_utf8_next_char(text.data() + start) - text.data();
+    const char before = start > 0 ? text[start - 1] : '.', after = end < text.size() ? text[end] : '.';
+    return before == ' ' || g_ascii_islower(before) || g_ascii_islower(after);
+}
+
+// Programs write UTF-8 and go on naming the set of their language, or the Western one for any. In each set
+// some words are valid UTF-8 as well, such as "PAMÄŤ", "책" or "ТОЧНЫЙ", but then of signs that it lacks.
+bool IsSurelyUtf8(std::string_view text, const char* converter) {
+    if (Varnu::IsAscii(text) || !g_utf8_validate_len(text.data(), text.size(), nullptr))
+        return false;
+    const std::set<gunichar> signs = SignsOf(text);
+    if (signs.size() > 1 && (Is(converter, kWestern) || Is(converter, "ISO-8859-15")))
+        return true;
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::LocalUConverterPointer to(ucnv_open(converter, &error));
+    ucnv_setFromUCallBack(to.getAlias(), UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &error);
+    if (U_FAILURE(error))
+        return false;
+    const bool isOfPairs = ucnv_getMaxCharSize(to.getAlias()) > 1; // any letter of two bytes could be one
+    const std::size_t known = std::ranges::count_if(
+        signs, [&](gunichar sign) { return (!isOfPairs || sign > 0x7FF) && Has(to.getAlias(), sign); });
+    if (signs.size() == 1)
+        return known == 1 && !isOfPairs && StandsAmongSmallLetters(text);
+    return known > 1 && known * 2 > signs.size();
 }
 
 // Takes the valid UTF-8 off the text's beginning.
@@ -174,12 +231,7 @@ std::string FromUtf8(std::string text, bool isDeclared, bool isAmongChinese = fa
 // Where these are named, a header tells more by its bytes: any program names the first, and Chinese names may
 // be valid UTF-8.
 bool TellsNothingOfHeaders(const char* converter) {
-    const char* const name = Canonical(converter);
-    const auto is = [&](const char* other) {
-        const char* const its = Canonical(other);
-        return its && std::strcmp(name, its) == 0;
-    };
-    return !name || is(kWestern) || is("gb18030");
+    return !Canonical(converter) || Is(converter, kWestern) || Is(converter, "gb18030");
 }
 
 // Nobody writes the controls above ASCII. Where they come out, the text is in the larger set of a system,
@@ -196,9 +248,8 @@ bool HasDamage(std::string_view converted) {
 const char* LargerSetOf(const char* converter) {
     static constexpr std::pair<const char*, const char*> kLarger[] = {
         {"ISO-8859-2", "windows-1250"}, {"ISO-8859-7", "windows-1253"}, {"ISO-8859-8", "windows-1255"}};
-    const auto found = std::ranges::find_if(kLarger, [&](const auto& pair) {
-        return std::strcmp(Canonical(converter), Canonical(pair.first)) == 0;
-    });
+    const auto found =
+        std::ranges::find_if(kLarger, [&](const auto& pair) { return Is(converter, pair.first); });
     return found != std::end(kLarger) ? found->second : nullptr;
 }
 
@@ -228,7 +279,8 @@ std::string ToUtf8(std::string text, const std::string& charset) {
     } else if (g_ascii_strcasecmp(charset.c_str(), kUtf8) != 0) {
         converter = ConverterOf(charset);
     }
-    if (!converter || std::strcmp(converter, kUtf8) == 0)
+    if (!converter || std::strcmp(converter, kUtf8) == 0 ||
+        (mark == std::end(kMarks) && IsSurelyUtf8(text, converter)))
         return FromUtf8(std::move(text), converter != nullptr);
     std::optional<std::string> converted = Convert(text, converter);
     return FromUtf8(converted ? *std::move(converted) : std::move(text), false);

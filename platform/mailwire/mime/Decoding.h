@@ -16,8 +16,8 @@ std::string DecodeEscapes(std::string_view text, char mark);
 // What was signed together with its signature (S/MIME). Nothing is said of whether that is right.
 std::optional<std::string> TakeSignedContent(const std::string& bytes);
 
-// Text of this character set as valid UTF-8 without NUL. Names mean what they mean to a web browser, and
-// only what is damaged gets replaced.
+// Text of this character set as valid UTF-8 without NUL. Names mean what they mean to a web browser, unless
+// the text surely is UTF-8, and only what is damaged gets replaced.
 std::string ToUtf8(std::string text, const std::string& charset);
 // The same when nobody says which set it is: what isn't UTF-8 is read as Windows-1252, unless it is Chinese
 // or stands among texts that are.

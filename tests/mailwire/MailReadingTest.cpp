@@ -314,7 +314,12 @@ TEST(MailReading, ReadsAHeaderThatDoesntSayWhatItIsWrittenInAsTheText) {
          "5 €"},
         {"From: \xc1\xed\xed\xe1 <a@x>\r\nSubject: \xd0\xdc\xf3\xf7\xe1 \x96 5 \x80",
          Part("text/plain; charset=iso-8859-7", "x"), "Αννα", "Πάσχα – 5 €"},
-        // Half a sign may be a backslash, and a letter of a large computer's set any other sign.
+        {"From: \xb3\xaf\xa4\x6a\xa4\xe5 <a@x>\r\nSubject: \xbd\xd0\xb4\xda\xb3\xe6\xbb\x50\xb3\xf8\xbb\xf9",
+         Part("text/plain; charset=big5", "x"), "陳大文", "請款單與報價"},
+        {"From: \x83\x7d\x83\x8a <a@x>\r\nSubject: \x8c\xa9\x90\xcf\x95\x5c\x82\xcc\x91\x97\x95\x74",
+         Part("text/plain; charset=shift_jis", "x"), "マリ", "見積表の送付"},
+        // Before a quotation mark, half a sign may be a backslash, and a letter of a large computer's set any
+        // other sign.
         {"From: \"\x95\\\" <ada@bank.example> \" <a@x>", Part("text/plain; charset=shift_jis", "x"),
          "•\" <ada>", ""},
         {"From: \xb5 <a@x>", Part("text/plain; charset=ibm-273", "x"), "µ", ""},

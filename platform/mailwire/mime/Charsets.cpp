@@ -253,14 +253,24 @@ const char* LargerSetOf(const char* converter) {
     return found != std::end(kLarger) ? found->second : nullptr;
 }
 
+// How many bytes of a text's beginning may be signs beyond ASCII. The second half of a Chinese or Japanese
+// one may look like a letter, or like a backslash that says nothing.
+std::size_t LengthOfSigns(std::string_view text) {
+    const auto isHalf = [&](std::size_t at) {
+        const char next = at + 1 < text.size() ? text[at + 1] : '"';
+        return text[at] > '@' && text[at] != ']' && (text[at] != '\\' || !g_ascii_ispunct(next));
+    };
+    std::size_t length = 0;
+    while (length < text.size() && ((text[length] & 0x80) || (length > 0 && isHalf(length))))
+        ++length;
+    return length;
+}
+
 // No letter may become a sign that separates names and addresses, nor take one in.
 bool KeepsAscii(std::string_view text, std::string_view converted) {
-    const auto skip = [](std::string_view& rest) {
-        rest.remove_prefix(std::ranges::find_if(rest, [](char c) { return (c & 0x80) == 0; }) - rest.begin());
-    };
     for (;; text.remove_prefix(1), converted.remove_prefix(1)) {
-        skip(text);
-        skip(converted);
+        text.remove_prefix(LengthOfSigns(text));
+        converted.remove_prefix(LengthOfSigns(converted));
         if (text.empty() || converted.empty() || text.front() != converted.front())
             return text.empty() && converted.empty();
     }

@@ -209,7 +209,9 @@ private:
     void Add(std::string_view written, const std::string& name) {
         if (written.empty() || m_addresses.size() >= kMostAddresses)
             return;
-        const std::string email = WithoutDisguise(ToValidUtf8(std::string(written)), m_isSender);
+        std::string address(written);
+        std::ranges::replace(address, '\x1b', '?'); // what begins Japanese text would vanish
+        const std::string email = WithoutDisguise(ToValidUtf8(std::move(address)), m_isSender);
         const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name, m_isAmongChinese)));
         const std::string shown = PassesForLatin(plainName) ? "" : WithoutOtherAddresses(plainName, email);
         Json::object record;

@@ -21,6 +21,7 @@ TEST(OddMail, TextsAreReadAsBrowsersReadThem) {
         {"text/plain; charset=Shift_JIS", "\x87\x40\x93\xfa", "①日"},
         {"text/plain; charset=ISO-2022-JP", "\x1b$B-!F|\x1b(B", "①日"},
         {"text/plain", "\x1b$B-!F|\x1b(B", "①日"}, // as old programs write it
+        {"text/plain; charset=ISO-2022-JP", "\x1b$BF|\x1b(B\x1b$BK\\\x1b(B", "日本"}, // of two pieces
         {"text/plain; charset=euc-jp", "\xad\xa1\xc6\xfc", "①日"},
         {"text/plain; charset=ISO-8859-1", "\x93\x80\x94", "“€”"},
         {"text/plain; charset=latin1", "\x80", "€"},

@@ -64,7 +64,8 @@ void ReplaceDamage(const void*, UConverterToUnicodeArgs* arguments, const char*,
     if (reason > UCNV_IRREGULAR)
         return;
     *error = U_ZERO_ERROR;
-    ucnv_cbToUWriteUChars(arguments, u"\uFFFD", 1, 0, error);
+    if (reason < UCNV_IRREGULAR) // which is between two pieces of Japanese text
+        ucnv_cbToUWriteUChars(arguments, u"\uFFFD", 1, 0, error);
 }
 
 // Empty where the library lacks the converter's data.

@@ -128,6 +128,20 @@ TEST(OddMail, LinesThatWereBrokenForTheJourneyAreJoined) {
     }
 }
 
+TEST(OddMail, AnInvitationsLettersAreWholeWhereItsLinesWereBrokenWithinThem) {
+    const struct {
+        const char *bytes, *text;
+    } cases[] = {
+        {"SUMMARY:\xe5\xa4\r\n \xa7\xe4\n\t\xbc\x9a\r\nA:b\r\n", "SUMMARY:大会\r\nA:b\r\n"},
+        {"SUMMARY:a\r\n b\r\nA:é\r\nB:c", "SUMMARY:a\r\n b\r\nA:é\r\nB:c"},
+    };
+    for (const auto& [bytes, text] : cases) {
+        const Json mail =
+            Mailwire::ReadMessage("Content-Type: text/calendar; charset=utf-8\r\n\r\n"s + bytes, true);
+        EXPECT_EQ(mail["body"]["content"].string_value(), text);
+    }
+}
+
 TEST(OddMail, AnAttachedTextKeepsItsBytes) {
     const std::string bytes = "\xff\xfe\x61\0\xfc\0"s;
     const Json mail = Mailwire::ReadMessage("Content-Type: text/plain; name=a.txt\r\n\r\n" + bytes, true);

@@ -3,6 +3,8 @@
 #include "platform/mailwire/mime/Gmime.h"
 #include "platform/mailwire/mime/MailReading.h"
 
+#include <algorithm>
+
 namespace Mailwire {
 
 namespace {
@@ -18,6 +20,21 @@ std::string FindCharsetOfPage(const std::string& page) {
     return charset.starts_with("utf-16") || charset == "unicode" ? "" : charset; // it could be read as ASCII
 }
 
+// Many programs break a calendar's lines after so many bytes, be it within a letter.
+std::string JoinLetters(std::string_view lines) {
+    std::string joined;
+    while (!lines.empty()) {
+        const std::string_view line = lines.substr(0, std::min(lines.find('\n'), lines.size() - 1) + 1);
+        lines.remove_prefix(line.size());
+        const std::size_t end = line.find_last_not_of("\r\n") + 1;
+        const bool isBroken =
+            end > 0 && (line[end - 1] & 0x80) && (lines.starts_with(' ') || lines.starts_with('\t'));
+        joined += line.substr(0, isBroken ? end : line.size());
+        lines.remove_prefix(isBroken);
+    }
+    return joined;
+}
+
 } // namespace
 
 std::string RawPart::Decode(bool isAttachment, const std::string& charset) const {
@@ -31,6 +48,8 @@ std::string RawPart::Decode(bool isAttachment, const std::string& charset) const
     if (type == "text/html" && (name.empty() || name == "us-ascii") &&
         !g_utf8_validate_len(content.data(), content.size(), nullptr))
         name = FindCharsetOfPage(content);
+    if (type == "text/calendar")
+        content = JoinLetters(content);
     content = ToUtf8(std::move(content), name);
     if (header["content-type"]["format"].string_value() == "flowed")
         return JoinFlowedLines(content, header["content-type"]["delsp"].string_value() == "yes");

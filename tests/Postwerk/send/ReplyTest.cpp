@@ -467,6 +467,22 @@ TEST_F(ReplyTest, AQuickReplyCarriesTheSignaturesPictureAndNoPath) {
     EXPECT_THAT(mail["parts"].dump(), AllOf(HasSubstr(ToHex("GIF89a")), Not(HasSubstr(ToHex("a secret")))));
 }
 
+TEST_F(ReplyTest, AQuickReplyTellsWhichLinesOfTheSignatureReadFromTheRight) {
+    const int id = Receive("bob@example.org")->GetRecordId();
+    CEMailSettingConfig* settings = nullptr;
+    (*account)->EMailSettingManager()->GetRawConfig(&settings);
+    settings->usingSignature = 1;
+    settings->signature = "שרה<div>Example Ltd.</div><p class=\"a\">טלפון: 03</p>"
+                          "<table><tr><td>דואל</td><td>ann@example.org</td></tr></table>";
+    ASSERT_TRUE(Services().EMailReplyManager()->FastReply(AnswerTo(id)));
+    const auto reply = ReadWithPython(WaitForMail("bob@example.org"));
+    EXPECT_THAT(
+        boost::algorithm::unhex(reply["parts"][0]["hex"].string_value()),
+        HasSubstr(R"(<div dir="rtl">שרה<div dir="ltr">Example Ltd.</div><p dir="rtl" class="a">טלפון: 03</p>)"
+                  R"(<table dir="ltr"><tr><td dir="rtl">דואל</td><td dir="ltr">ann@example.org</td></tr>)"
+                  "</table></div>"));
+}
+
 TEST_F(ReplyTest, AnInvitationNamesItsSender) {
     SignIn();
     Services().EMailReplyManager()->InviteUser("bob@example.org");

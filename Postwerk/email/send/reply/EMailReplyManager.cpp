@@ -29,6 +29,7 @@
 #include "platform/json11/Json.h"
 
 #include <boost/algorithm/string.hpp>
+#include <boost/regex.hpp>
 
 #include <algorithm>
 #include <set>
@@ -117,6 +118,25 @@ std::string WithDirections(std::string html) {
     return html.replace(start, size, lines);
 }
 
+// The same for a signature, whose lines are blocks, but for the first. A table's columns stay in their order.
+std::string WithDirectionsOfBlocks(const std::string& signature) {
+    static const boost::regex kTag(R"(</?(?:div|p|table|td)(?=[\s>]))", boost::regex::icase);
+    const std::string html = "<div>" + signature + "</div>";
+    std::string told;
+    bool isAnyFromRight = false;
+    for (boost::sregex_iterator tag(html.begin(), html.end(), kTag), end; tag != end;) {
+        const auto start = tag->position(), length = tag->length();
+        std::string words = html.substr(start, ++tag != end ? tag->position() - start : html.npos);
+        if (!words.starts_with("</")) {
+            const bool isFromRight = ReplyUtils::ReadsFromRight(words);
+            isAnyFromRight |= isFromRight;
+            words.insert(length, isFromRight ? R"( dir="rtl")" : R"( dir="ltr")");
+        }
+        told += words;
+    }
+    return isAnyFromRight ? told : signature;
+}
+
 // As the editor does with a mail from a window.
 std::string InFontOfNewMail(CEMailContext& context, std::string html) {
     constexpr std::string_view kStart = "<body>";
@@ -135,8 +155,9 @@ void Send(const context_ptr& context, const draft_ptr& draft) {
     const std::string signature = ReplyUtils::GetSignature(*context);
     draft_attachment_list_t& files = draft->GetAttachmentList();
     if (!signature.empty())
-        draft->SetSendingContent(boost::replace_first_copy(draft->GetSendingContent(), signature,
-                                                           ReplyUtils::TakePictures(signature, files)));
+        draft->SetSendingContent(
+            boost::replace_first_copy(draft->GetSendingContent(), signature,
+                                      WithDirectionsOfBlocks(ReplyUtils::TakePictures(signature, files))));
     draft->SetSendingContent(InFontOfNewMail(*context, draft->GetSendingContent()));
     if (const auto services = context->AppRes())
         services->EMailSendLoop()->SendEMail(draft);

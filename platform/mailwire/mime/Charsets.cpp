@@ -204,6 +204,18 @@ bool IsChinese(std::string_view text) {
     return false;
 }
 
+// In no Western text do all letters beyond ASCII stand in pairs.
+bool HasOnlyPairs(std::string_view text) {
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if ((text[i] & 0x80) == 0)
+            continue;
+        const unsigned char first = text[i], second = ++i < text.size() ? text[i] : 0;
+        if (first <= 0xA0 || second <= 0xA0)
+            return false;
+    }
+    return true;
+}
+
 // A few of its names are valid UTF-8, too: "姚远" would be two letters that no language has together.
 bool IsChineseByChance(std::string_view text) {
     return IsChinese(text) && std::ranges::none_of(text, [](unsigned char c) {
@@ -221,11 +233,13 @@ std::string FromUtf8(std::string text, bool isDeclared, bool isAmongChinese = fa
         return text;
     text = WithoutNul(std::move(text));
     const Census census = TakeCensus(text);
+    const bool isOld = census.letters < census.badBytes;
+    const bool isChinese = isOld && (isAmongChinese || IsChinese(text));
     std::optional<std::string> converted;
-    if (isDeclared && census.letters > 0)
+    if (isDeclared && census.letters > 0 && !isChinese)
         converted = Convert(text, kUtf8);
-    else if (census.letters < census.badBytes)
-        converted = Convert(text, isAmongChinese || IsChinese(text) ? "gb18030" : kWestern);
+    else if (isOld)
+        converted = Convert(text, isChinese ? "gb18030" : kWestern);
     return converted ? *std::move(converted) : ConvertMixed(text);
 }
 
@@ -293,6 +307,8 @@ std::string ToUtf8(std::string text, const std::string& charset) {
     if (!converter || std::strcmp(converter, kUtf8) == 0 ||
         (mark == std::end(kMarks) && IsSurelyUtf8(text, converter)))
         return FromUtf8(std::move(text), converter != nullptr);
+    if (Is(converter, kWestern) && HasOnlyPairs(text) && IsChinese(text))
+        converter = "gb18030";
     std::optional<std::string> converted = Convert(text, converter);
     return FromUtf8(converted ? *std::move(converted) : std::move(text), false);
 }

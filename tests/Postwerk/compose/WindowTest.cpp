@@ -932,14 +932,17 @@ TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) 
     Compose window(context);
     Click(window["folder_bccc"]);
     for (const std::string row : {"to", "cc", "bcc"})
-        window.TypeInto(row, std::wstring(row.begin(), row.end()) + L"@example.org");
+        window.TypeInto(row, std::wstring(row.begin(), row.end()) + L"@example.org;");
     const std::tuple<const char*, size_t, size_t, bool> steps[] = {
         {"tb_editor_new_meeting", 1, 0, false},
         {"tb_editor_individually_send", 0, 0, true},
         {"tb_editor_new_meeting", 0, 0, true},
         {"tb_editor_individually_send", 1, 1, false}};
+    std::vector<std::wstring> told;
     for (const auto& [entry, cc, bcc, individually] : steps) {
         window.PickMore(entry);
+        Settle();
+        std::ranges::copy(TakeMessages(), std::back_inserter(told));
         window.Press("tab_save_draft");
         const auto draft = window.Stored();
         EXPECT_THAT(draft->GetTo()->GetList(), SizeIs(1));
@@ -950,6 +953,7 @@ TEST_F(WindowTest, RecipientsOfRowsThatASwitchHidesAreLeftOutUntilTheyComeBack) 
         EXPECT_EQ(window["editor_note"]->GetVisible(), individually);
         EXPECT_EQ(draft->GetPlainText().starts_with("%To.Name%"), individually);
     }
+    EXPECT_THAT(told, ElementsAre(Varnu::LangUtils::GetMText("Nobody in Bcc gets this mail now.")));
 }
 
 TEST_F(WindowTest, TheNoteOfAnIndividualMailCountsThoseWhoStandInTheWindow) {

@@ -1,5 +1,6 @@
 #include "Postwerk/email/ui/editor/window/RecipientRows.h"
 
+#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/form/XmlForm.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/helper/JoinChanges.h"
@@ -53,6 +54,8 @@ void CRecipientRows::UseCc(bool inUse) {
 }
 
 void CRecipientRows::UseBcc(bool inUse) {
+    if (!inUse && !__List(m_rows[Bcc])->GetList().empty())
+        UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("Nobody in Bcc gets this mail now."));
     m_rows[Bcc].inUse = inUse;
     m_bccBox.SetVisible(inUse);
     __ShowBcc(false);

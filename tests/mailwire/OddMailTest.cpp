@@ -168,7 +168,7 @@ TEST(OddMail, AddressesAreThoseThatWereMeant) {
         {"<@relay:b@x,c@x>", "|b@x;|c@x;"},
         {"=?utf-8?Q?Ann=0D=0A=0ABcc:_c@x=07?= <b@x>", "Ann   Bcc: c@x|b@x;"},
         {"=?utf-8?Q?=E2=80=AEmoc.knab=E2=80=AC?= <b@x>", "moc.knab|b@x;"},
-        {"ada@bank.example\x1b$B", "|ada@bank.example?$B;"},
+        {"ada@bank.example\x1b$B, ada@ba\x7fnk.example", "|ada@bank.example?$B;|ada@ba?nk.example;"},
         {"root, Undisclosed recipients, Nobody <>", ""},
         {"root", "|root;"},
         {"a@x\r\nCc: c@x\r\nTo:\r\nto: b@x", "|a@x;|b@x;"},

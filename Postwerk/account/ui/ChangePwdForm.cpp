@@ -11,9 +11,12 @@
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/account/ui/LoginTexts.h"
+#include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/BaseAppXmlForm.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/send/loop/EMailSendLoop.h"
+#include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/sync/connection/EMailInfoConfig.h"
 #include "Postwerk/email/sync/connection/EMailNetworkManager.h"
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
@@ -68,9 +71,11 @@ public:
             errorText.empty() ? L"" : AnyFormatString(LangUtils::GetMText("refused_by_server"), errorText));
         SetWindowsText(
             LoginTexts::WithAddress(receive ? "Receive error - %1%" : "Send error - %1%", m_address), true);
-        const auto signals = receive ? GetContext()->UINotifyManager() : nullptr;
-        m_lineChanged = signals ? signals->onAccountLineChanged.Add([this] { __CloseIfSignedIn(); })
-                                : CTypedNotifyWrapper();
+        const auto signals = GetContext()->UINotifyManager();
+        m_isForSending = !receive;
+        m_accepted = receive
+                         ? signals->onAccountLineChanged.Add([this] { __CloseIfSignedIn(); })
+                         : signals->onEMailDraftBeanDbChanged.Add([this](const auto&) { __CloseIfSent(); });
     }
     void SetCallback(const boost::function<void(bool)>& callback) { m_callback = callback; }
 
@@ -79,6 +84,7 @@ private:
     void __SetTried(bool isTried);
     void __GoOnToNext();
     void __CloseIfSignedIn();
+    void __CloseIfSent();
 
     const std::string m_address;
     CTextView m_error;
@@ -88,7 +94,9 @@ private:
     CButton m_cancel;
     boost::function<void(bool)> m_callback;
     bool m_confirmed = false;
-    CTypedNotifyWrapper m_lineChanged;
+    bool m_isForSending = false;
+    std::vector<std::string> m_unsent; // drafts
+    CTypedNotifyWrapper m_accepted;
     bool m_isTried = false; // by the server, which hasn't answered yet
     UIPostScope m_patience;
 };
@@ -134,7 +142,9 @@ void CChangePwdForm::__BtnOk() {
     s_answered[GetContext()->GetContextId()] = {std::chrono::steady_clock::now(), CountPresses()};
     account->SetPassword(password);
     network->SetConfig(m_address, password, servers);
-    if (m_lineChanged.IsConnected() && GetContext()->NetworkSolution()->GetLine().IsDown())
+    const auto services = GetContext()->AppRes();
+    m_unsent = services ? services->EMailSendLoop()->GetJournal()->ListWaiting() : std::vector<std::string>();
+    if (m_isForSending ? !m_unsent.empty() : GetContext()->NetworkSolution()->GetLine().IsDown())
         __SetTried(true);
     else
         __GoOnToNext();
@@ -177,6 +187,14 @@ void CChangePwdForm::__CloseIfSignedIn() {
         __GoOnToNext();
     else if (m_password.GetText().empty())
         Close();
+}
+
+void CChangePwdForm::__CloseIfSent() {
+    const auto services = GetContext()->AppRes();
+    if (m_isTried && services && std::ranges::any_of(m_unsent, [&](const std::string& draftId) {
+            return services->EMailSendLoop()->HasGone(draftId);
+        }))
+        __GoOnToNext();
 }
 
 } // namespace

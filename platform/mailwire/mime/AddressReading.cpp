@@ -1,5 +1,6 @@
 #include "platform/mailwire/mime/AddressReading.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "platform/mailwire/mime/Decoding.h"
 #include "platform/mailwire/mime/Gmime.h"
@@ -210,7 +211,7 @@ private:
         if (written.empty() || m_addresses.size() >= kMostAddresses)
             return;
         std::string address(written);
-        std::ranges::replace(address, '\x1b', '?'); // what begins Japanese text would vanish
+        std::ranges::replace_if(address, Varnu::AsciiText::IsControl, '?'); // or it would vanish
         const std::string email = WithoutDisguise(ToValidUtf8(std::move(address)), m_isSender);
         const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name, m_isAmongChinese)));
         const std::string shown = PassesForLatin(plainName) ? "" : WithoutOtherAddresses(plainName, email);

@@ -69,7 +69,7 @@ export class Card {
         this.mail = mail;
         if (mail.isUnwanted !== wasUnwanted)
             this.#framedContent = this.#whole = undefined; // with its pictures now, or without
-        const {emailId, groupId, subject, from, to, cc, bcc, summary, attachment = [], calendar = []} = mail;
+        const {emailId, subject, from, to, cc, bcc, summary, attachment = [], calendar = []} = mail;
         const isElsewhere = mail.isThrownAway && this.session.isAside(mail);
         const sentDateStr = mail.isDraft ? text('draft') :
             isElsewhere ? `${mail.label[0].name} · ${mail.sentDateStr}` : mail.sentDateStr;
@@ -79,11 +79,17 @@ export class Card {
             return this.#top.show({from, subject, summary, sentDateStr, ...marks}, false);
         }
         this.#top.show({emailId, from, to, cc, bcc, sentDateStr}, true);
-        this.#subject.show({emailId, groupId, subject});
+        this.showSubject();
         this.#meetings.show(calendar.filter(meeting => !this.#isAnswerTo(meeting)));
         this.#files.show(attachment);
         this.#showNotes();
         this.#showContent();
+    }
+
+    showSubject() {
+        const {emailId, groupId, subject} = this.mail;
+        if (this.isOpen)
+            this.#subject.show({emailId, groupId, subject, topic: this.session.topic ?? subject});
     }
 
     get #place() {

@@ -1,6 +1,7 @@
 import {button, el} from '../common/dom.js';
 import {text} from '../common/texts.js';
 import {Card} from './card.js';
+import {topicOf} from './head.js';
 import {Heading} from './heading.js';
 import {QuickReply} from './reply.js';
 
@@ -80,6 +81,8 @@ export class Conversation {
         const group = await this.session.ask('groupInfo', {groupId, folderId});
         this.heading.showGroup(group);
         this.reply.setTopic(group.groupInfo.groupTopic);
+        this.session.topic = topicOf(group.groupInfo.groupTopic);
+        this.#cards.forEach(card => card.showSubject());
     }
 
     async applyChanges({emailChanged = [], emailAdded = [], emailRemoved = []}) {

@@ -46,6 +46,8 @@ function drawRecipients(lists, me, limit) {
     return line;
 }
 
+export const topicOf = subject => subject.replace(/^(\s*(re|aw|fwd?|wg|回复|答复|转发)\s*[:：])+/i, '').trim();
+
 // An open mail.
 export function drawHead({emailId, from, to = [], cc = [], bcc = [], sentDateStr}, session) {
     const {me, isCorrespondent, markKeywords} = session;
@@ -61,8 +63,9 @@ export function drawHead({emailId, from, to = [], cc = [], bcc = [], sentDateStr
     ];
 }
 
-// Among a correspondent's mails each has its own subject, which opens its conversation.
-export function drawSubject({emailId, groupId, subject}, session) {
-    return session.isCorrespondent &&
-        button('link', () => session.ask('switchGroup', {groupId, emailId}), el('bdi', {}, subject));
+// Among a correspondent's mails each has its own subject, which opens its conversation. In one, a later mail may have brought another
+// `topic`: it stands above all, and nobody has answered that before.
+export function drawSubject({emailId, groupId, subject, topic}, session) {
+    const name = el('bdi', {}, subject), isOther = !topic.endsWith(topicOf(subject)) && !subject.endsWith(topic);
+    return session.isCorrespondent ? button('link', () => session.ask('switchGroup', {groupId, emailId}), name) : isOther && name;
 }

@@ -2,6 +2,7 @@ import {request} from '../common/bridge.js';
 import {button, el, icon, iconButton, once, Part} from '../common/dom.js';
 import {isSame, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
+import {topicOf} from './head.js';
 import {quoteOf} from './quote.js';
 
 const MOST = 1000; // recipients
@@ -43,7 +44,6 @@ function nameList(persons) {
 const replySubject = subject => /^\s*(re|aw|回复|答复)\s*[:：]/i.test(subject) ? subject : `Re: ${subject}`;
 
 // Without what programs put in front of an answered one.
-const topicOf = subject => subject.replace(/^(\s*(re|aw|fwd?|wg|回复|答复|转发)\s*[:：])+/i, '').trim();
 
 // The columns of a pasted table would run into each other.
 const asHtml = typed => el('div', {}, typed.replaceAll('\t', '    ')).innerHTML.replace(/(?<=^| ) /gm, '&nbsp;').replaceAll('\n', '<br>');

@@ -250,6 +250,26 @@ TEST_F(FoundMail, OfAStrangerIsFiledWithoutWhatOthersHaveWrittenElsewhere) {
     EXPECT_EQ(OnServer("Archive"), Subjects{"Contract"});
 }
 
+TEST_F(FoundMail, OfColleaguesWhoHaveOnlyGotAnswersIsFiledAsAWhole) {
+    CreateFolder("Work");
+    Put({.from = "gia@example.org", .subject = "Plan", .id = "plan@x", .folder = "Archive"});
+    Put({.from = user,
+         .to = "gia@example.org, hal@example.org",
+         .subject = "Re: Plan",
+         .answers = "plan@x",
+         .folder = "Sent"});
+    Put({.from = "hal@example.org", .subject = "AW: Plan", .answers = "plan@x"});
+    SignIn();
+    for (const char* folder : {"allmail", "sent"}) {
+        Click(folder);
+        EXPECT_SOON(list.Titles().size(), 1u);
+    }
+    const auto own = account->GetContext()->AppRes()->EMailFolderManager()->GetNormalFolderList();
+    PluginNS::CChosenMails(account->GetContext(), 0, std::vector{IdOf(L"AW: Plan"), IdOf(L"Plan")})
+        .MoveTo(own.at(0)->GetRecordId());
+    EXPECT_SOON(OnServer("Work"), (Subjects{"AW: Plan", "Plan"}));
+}
+
 TEST_F(MailsOwnMenu, LeavesAMailToOneselfInSentWhenItIsThrownAway) {
     const std::time_t sent = std::time(nullptr) - 60;
     for (const char* subject : {"Label", "Menu"})

@@ -901,6 +901,7 @@ TEST_F(ConversationPage, ShowsTheSubjectThatAReplyTakesFromAnotherMailThanTheHea
                      .groupId = GroupOf(question)});
     EXPECT_TRUE(pane.page.Becomes("$('h1').innerText", "Lunch"));
     EXPECT_TRUE(pane.page.Becomes(subject, "Re: I resign"));
+    EXPECT_EQ(pane.page.Eval("$('.mail.open .subject').textContent"), "I resign");
     // Above it stands "Sale of your boat".
     pane.ShowMail(Add("Think about it", "ACCEPTED: Sale of your boat"));
     EXPECT_TRUE(pane.page.Becomes(subject, "Re: ACCEPTED: Sale of your boat"));

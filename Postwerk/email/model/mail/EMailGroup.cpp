@@ -22,7 +22,9 @@ constexpr std::wstring_view trim_str[] = {L"re:",      L"fw:",    L"Re:",       
                                           L"转发：",   L"答复：", L"ACCEPTED:", L"TENTATIVE:", L"DECLINED:",
                                           L"已接受：", L"暂定：", L"已拒绝："};
 
-std::wstring WithoutPrefixes(std::wstring subject) {
+} // namespace
+
+std::wstring TopicOf(std::wstring subject) {
     for (;;) {
         boost::trim(subject);
         const auto* prefix = std::ranges::find_if(
@@ -32,8 +34,6 @@ std::wstring WithoutPrefixes(std::wstring subject) {
         subject.erase(0, prefix->size());
     }
 }
-
-} // namespace
 
 boost::shared_ptr<CEMailGroup> CEMailGroup::CreateNew(const boost::shared_ptr<CEMailGroupBean>& row) {
     return boost::shared_ptr<CEMailGroup>(new CEMailGroup(row));
@@ -89,7 +89,7 @@ boost::shared_ptr<CEMailInfo> CEMailGroup::GetEMail() {
 
 std::string CEMailGroup::GetGroupTopic(int folderId) {
     const auto mail = AnsweredMail::Newest(*this, folderId);
-    return mail ? CCodecConvertHelper::UnicodeToUtf8(WithoutPrefixes(mail->GetSubject())) : "";
+    return mail ? CCodecConvertHelper::UnicodeToUtf8(TopicOf(mail->GetSubject())) : "";
 }
 
 const email_list_t& CEMailGroup::__Mails() {

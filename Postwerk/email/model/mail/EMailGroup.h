@@ -66,4 +66,7 @@ private:
     bool m_needsLoad = true;
 };
 
+// A subject without what replies and forwarded mail put before it.
+std::wstring TopicOf(std::wstring subject);
+
 } // namespace Varnu::PluginNS

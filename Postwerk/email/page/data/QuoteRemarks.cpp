@@ -294,7 +294,8 @@ public:
             while (passed > 0 && back > i && m_quote[back - 1] == m_known[j + passed - 1])
                 --back, --passed;
             const bool isAtEnd = j <= m_mail.quoteBegin && j + passed >= m_mail.quoteBegin;
-            const bool isMoved = m_known.substr(j, passed).find(m_quote.substr(i, back - i)) != kNone;
+            const bool isMoved = back - i >= kLeast && // "No" stands in many a word
+                                 m_known.substr(j, passed).find(m_quote.substr(i, back - i)) != kNone;
             if ((!isMoved || m_mail.isStrangers) && IsRemark(i, back, isAtEnd, j))
                 return true;
             i = back;

@@ -26,14 +26,14 @@ std::string TextOf(CEMailInfo& mail) {
 }
 
 // Not always the last one is answered: a dozen may write into the list that the first one asks to fill in.
-std::vector<int> EarlierMails(CEMailInfo& mail) {
+std::vector<int> EarlierMails(CEMailInfo& mail, int answered) {
     constexpr std::size_t kMost = 10;
     const auto conversation = mail.GetGroup();
     const email_list_t mails = conversation ? conversation->GetEMailList() : email_list_t();
     std::vector<int> ids;
     for (const auto& other : mails)
         if (other->GetDisplayPriority() < mail.GetDisplayPriority() &&
-            (ids.size() < kMost || other == mails.back()))
+            (ids.size() < kMost || other == mails.back() || other->GetRecordId() == answered))
             ids.push_back(other->GetRecordId());
     return ids;
 }
@@ -93,9 +93,9 @@ CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
     for (const auto& mail : mails) {
         if (AnsweredMail::BringsItsQuote(*mail) || !QuoteRemarks::MayQuote(TextOf(*mail)))
             continue;
-        const auto& earlier = m_earlier[mail->GetRecordId()] = EarlierMails(*mail);
         // The person's own mail is mostly here, but a server may have given it another id.
         const int answered = FindAnswered(*mail);
+        const auto& earlier = m_earlier[mail->GetRecordId()] = EarlierMails(*mail, answered);
         if (std::ranges::count(earlier, answered) > 0) // a stranger's mail may name itself
             m_answered[mail->GetRecordId()] = answered;
         else if (answered == 0 && AnswersMissingMail(*mail))

@@ -8,7 +8,10 @@
 #include "Postwerk/context/EMailAccountManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/PathManager.h"
+#include "Postwerk/email/store/EMailWriteDatabaseLoop.h"
 #include "Postwerk/email/sync/action/ActionJournal.h"
+
+#include <exception>
 
 namespace Varnu::PluginNS {
 
@@ -23,10 +26,18 @@ void FollowChangeOfServer(const boost::shared_ptr<CApplicationResource>& service
     const std::string former = FileContentHelper::Load(file);
     if (host == former)
         return;
-    if (!former.empty()) {
-        write_task_t task(services);
-        task.Commit([&] { CActionJournal(task).OnOtherServer(); });
-    }
+    std::exception_ptr failure;
+    if (!former.empty())
+        EMailNS::CEMailWriteDatabaseLoop::GetInstance()->Run([&] { // another account may write already
+            try {
+                write_task_t task(services);
+                task.Commit([&] { CActionJournal(task).OnOtherServer(); });
+            } catch (...) {
+                failure = std::current_exception();
+            }
+        });
+    if (failure)
+        std::rethrow_exception(failure);
     CSafeFileHelper::Write(file, host);
 }
 

@@ -122,7 +122,16 @@ void TakeOutFiled(conversation_t& mails, int allMailId) {
     const auto isElsewhere = [&](const written_t& one) {
         return std::ranges::none_of(foldersOf(one), [&](int id) { return folders.contains(id); });
     };
-    const auto isFiled = [&](const written_t& one) { return one.bond != kOwn && isElsewhere(one); };
+    // A colleague who has only got an answer goes on with the same topic, before which some programs put
+    // more.
+    const std::wstring topic = TopicOf(suspect.mail->GetSubject());
+    const auto goesOn = [&](const std::wstring& other) {
+        return topic.ends_with(other) || other.ends_with(topic);
+    };
+    const auto isFiled = [&](const written_t& one) {
+        return one.bond != kOwn && isElsewhere(one) &&
+               (suspect.bond == kStranger || !goesOn(TopicOf(one.mail->GetSubject())));
+    };
     if (suspect.bond != kOwn && !suspect.isFriends && std::ranges::any_of(mails, isFiled))
         std::erase_if(mails, isElsewhere);
 }

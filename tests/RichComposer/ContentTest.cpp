@@ -914,6 +914,7 @@ TEST_F(ContentTest, APastedLinkLeadsToWhatItNamesOrShowsWhere) {
         {"+49 (0)30 1234567", "", "tel:0301234567"},
         {"030 12345", "", "tel:+49-30-12345;ext=56"},
         {"Emergency 112", "", "tel:112"},
+        {"Mo-Fr 8-18: 0121 234 5678 ext. 12", "", "tel:+441212345678"},
         {"www.bank.example", "www.bank.example http://www.bank.example", "tel:112"},
         {"Call us", "", "tel:0301234567"},
     };

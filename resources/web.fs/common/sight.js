@@ -115,6 +115,7 @@ const wholeOf = text => [[0, text.length]];
 class Sight {
     #body;
     #patience = PATIENCE;
+    #pictures; // their boxes
     // By element: the grounds, how much shines through, whether its words are struck out, the room that cuts off what is beyond, the
     // part of it that one sees without scrolling, how it arranges what it holds, and what brings it into a line and raises it.
     #places = new Map;
@@ -132,18 +133,24 @@ class Sight {
     unseenIn(texts) {
         const words = texts.map(text => ({text, box: boxOf(text), covers: []}));
         this.#findCovers(words);
-        const unseen = words.map(({text, covers}) => this.#isLost(text) ? wholeOf(text) : this.#partsOf(text, covers));
+        const unseen = words.map(({text, box, covers}) => this.#isLost(text, box) ? wholeOf(text) : this.#partsOf(text, covers));
         // Letters that margins pull together look like a full stop.
         const isBelowNext = ({text, box}, next) => meet(box, next.box) && isMostlyUnder(linesOf(text).at(-1), linesOf(next.text)[0]);
         const isSpeck = i => unseen[i + 1]?.length === 0 && isBelowNext(words[i], words[i + 1]);
         return unseen.map((parts, i) => isSpeck(i) ? wholeOf(texts[i]) : parts);
     }
 
-    #isLost({parentElement}) {
+    #isLost({parentElement}, box) {
         const {fontSize, letterSpacing, color, textShadow} = getComputedStyle(parentElement), size = parseFloat(fontSize);
         const {grounds, opacity, isStruckOut} = this.#placeOf(parentElement);
         return size < LEAST_SIZE || parseFloat(letterSpacing) < size * LEAST_SPACING || opacity < LEAST_OPACITY || isStruckOut ||
-            [color, ...textShadow.match(OUTLINE) ?? []].every(ink => isLostOn(grounds, ink, opacity));
+            ([color, ...textShadow.match(OUTLINE) ?? []].every(ink => isLostOn(grounds, ink, opacity)) && !this.#isOnPicture(box));
+    }
+
+    // Some letters have their headline there, pulled up by a margin.
+    #isOnPicture({left, right, top, bottom}) {
+        this.#pictures ??= [...this.#body.querySelectorAll('img')].map(picture => copyOf(picture.getBoundingClientRect()));
+        return this.#pictures.some(picture => holds(picture, [(left + right) / 2, (top + bottom) / 2]));
     }
 
     // Looks at halves of the text, and at halves of these, until each part is seen or not.

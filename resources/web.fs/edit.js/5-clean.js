@@ -169,7 +169,8 @@ const Clean = {
   // Either may begin with the country's.
   namesOtherNumber(words, called) {
     const [shown, number] = [words, called.split(/[;,]/)[0]].map(text => text.replace(/\(0\)|\D/g, '').replace(/^0+/, ''));
-    return shown.length > 4 && !number.endsWith(shown) && (number.length < 7 || !shown.endsWith(number));
+    const isAmongOthers = number.length > 8 && shown.includes(number.slice(-9)); // as before an extension, or behind hours
+    return shown.length > 4 && !number.endsWith(shown) && !isAmongOthers && (number.length < 7 || !shown.endsWith(number));
   },
 
   // Its words name another site or person. Here nobody sees where it leads, and a friend would follow it in good faith. Mail

@@ -1640,6 +1640,10 @@ TEST_F(MailBody, IsMarkedWithoutWhatOnlySeemsToHaveAnotherColour) {
         {clear + "background:linear-gradient(#00f,#fff);-webkit-background-clip:text\"><i>1234</i></div>",
          "1234"},
         {white + black + "50%/133.3% no-repeat\">1234</div>", "1234"},
+        {"<img width=\"90\" height=\"20\" style=\"display:block\" "
+         "src=\"data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=\">" +
+             white + "margin-top:-20px\">1234</div>",
+         "1234"},
         {white + "text-shadow:1px 2px 10px #000\">1234</div>", "1234"},
     };
     const Pane pane(account.Context());

@@ -199,6 +199,27 @@ TEST_F(BrowserTest, IsPrintedThoughItsWindowClosesAtOnce) {
     }
 }
 
+// Another user's link in a shared folder may lead to any file of the person's.
+TEST_F(BrowserTest, IsPrintedInPlaceOfALinkOrNotAtAll) {
+    namespace fs = std::filesystem;
+    Open("text");
+    const auto print = [&](const fs::path& file) {
+        AnswerFilePanel({fs::absolute(file).wstring()});
+        view->Print();
+    };
+    TakeMessages();
+    print("missing/plan.pdf");
+    EXPECT_TRUE(WaitFor([] { return !TakeMessages().empty(); }, 20'000)) << "that it could not be saved";
+
+    fs::remove("plan.pdf");
+    fs::remove("key");
+    fs::create_symlink("key", "plan.pdf");
+    print("plan.pdf");
+    EXPECT_TRUE(WaitFor([] { return fs::exists("plan.pdf"); }));
+    EXPECT_FALSE(fs::is_symlink("plan.pdf"));
+    EXPECT_FALSE(fs::exists("key"));
+}
+
 // The program ended with it when the page was given up as silent, as a long mail with a logo was.
 TEST_F(BrowserTest, IsPrintedThoughItIsBusyAndHasAPictureOfTheWeb) {
     WebServer web;

@@ -20,12 +20,13 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QUuid>
 #include <QWebEngineDownloadRequest>
 #include <QWebEngineProfile>
+
+#include <cstdio>
 
 namespace Viewkit {
 namespace {
@@ -68,17 +69,23 @@ QMimeType TypeOf(const QString& file, const QString& told) {
     return type.name() == "application/xml" && drawing.name() == told ? drawing : type;
 }
 
-// It may have come with a stranger's archive, and lead to any file of the person's. That of another user may
-// stay where it is, and nothing can be saved there.
-bool RemoveLink(const QString& path) {
-    return !QFileInfo(path).isSymLink() || QFile::remove(path);
-}
-
+// Replaces what lies there. A link may have come with a stranger's archive, or be another user's who sets it
+// again at once, and lead to any file of the person's.
 bool Copy(const QString& from, const QString& to) {
-    QFile source(from);
-    QSaveFile target(to);
-    return RemoveLink(to) && source.open(QIODevice::ReadOnly) && target.open(QIODevice::WriteOnly) &&
-           target.write(source.readAll()) == source.size() && target.commit();
+    const QFileInfo old(to);
+    const bool hasFile = old.exists() && !old.isSymLink();
+    if (hasFile && !(old.isFile() && old.isWritable()))
+        return false;
+    QFile source(from), beside(old.path() + "/." + QUuid::createUuid().toString(QUuid::Id128) + ".tmp");
+    if (!source.open(QIODevice::ReadOnly) || !beside.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+        return false;
+    if (hasFile)
+        beside.setPermissions(old.permissions());
+    if (beside.write(source.readAll()) == source.size() && beside.flush() &&
+        std::rename(QFile::encodeName(beside.fileName()), QFile::encodeName(to)) == 0)
+        return true;
+    beside.remove();
+    return false;
 }
 
 void Tell(const QString& text) {
@@ -180,8 +187,24 @@ void BrowserView::OnPrinted() {
 }
 
 void BrowserView::PrintToFile(const QString& pdfFile) {
+    PrintToFile(pdfFile, QPrinter());
+}
+
+// The engine would follow a link.
+void BrowserView::PrintToFile(const QString& pdfFile, const QPrinter& printer) {
+    const auto folder = std::make_shared<QTemporaryDir>();
+    const QString printed = folder->filePath("print.pdf");
+    auto* const job = new QObject(this); // each print has its own: several may be under way
+    const auto save = [job, folder, printed, pdfFile](const QString& file, bool isPrinted) {
+        if (file != printed)
+            return;
+        job->deleteLater();
+        if (!isPrinted || !Copy(printed, pdfFile))
+            Tell(TextOfId("%1% could not be saved.").replace("%1%", QFileInfo(pdfFile).fileName()));
+    };
+    connect(this, &QWebEngineView::pdfPrintingFinished, job, save);
     BeginToPrint();
-    printToPdf(pdfFile, QPrinter().pageLayout());
+    printToPdf(printed, printer.pageLayout(), printer.pageRanges());
 }
 
 void BrowserView::Print() {
@@ -205,15 +228,9 @@ void BrowserView::ShowPrintDialog() {
     auto* dialog = new QPrintDialog(printer.get(), this);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QDialog::accepted, this, [this, printer] {
-        const QString file = printer->outputFileName();
-        const bool isForFile = printer->outputFormat() == QPrinter::PdfFormat;
-        if (isForFile && !RemoveLink(file))
-            return Tell(TextOfId("%1% could not be saved.").replace("%1%", QFileInfo(file).fileName()));
+        if (printer->outputFormat() == QPrinter::PdfFormat)
+            return PrintToFile(printer->outputFileName(), *printer);
         BeginToPrint();
-        if (isForFile) {
-            printToPdf(file, printer->pageLayout(), printer->pageRanges());
-            return;
-        }
         const auto release = [printer] {}; // the engine prints in the background
         connect(this, &QWebEngineView::printFinished, this, release, Qt::SingleShotConnection);
         print(printer.get());

@@ -6,6 +6,7 @@
 #include <QHash>
 #include <QWebEngineView>
 
+class QPrinter;
 class QWebEngineDownloadRequest;
 
 namespace Viewkit {
@@ -38,6 +39,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
+    void PrintToFile(const QString& pdfFile, const QPrinter& printer);
     void ShowPrintDialog();
     void BeginToPrint();
     void OnPrinted();

@@ -157,6 +157,29 @@ TEST(FilePanel, AsksForAnExistingFileByItsNameAlone) {
     close(watch);
 }
 
+// It looked into them for their kind, and all windows waited where another user had put a pipe meanwhile.
+TEST(FilePanel, OpensNoFileThatItShows) {
+    namespace fs = std::filesystem;
+    const fs::path folder = fs::current_path() / "shown";
+    fs::create_directory(folder);
+    for (const char* name : {"Plan", "Plan 2.pdf"})
+        std::ofstream(folder / name) << "the plan";
+    const int watch = inotify_init1(IN_NONBLOCK);
+    for (const auto& file : fs::directory_iterator(folder))
+        inotify_add_watch(watch, file.path().c_str(), IN_OPEN);
+
+    const TestWindow window(R"(<window width="300" height="200"/>)");
+    const CMiniComPointerT<FileLog> log = new FileLog;
+    Services().GetDialogService()->OpenFile(window.Get(), log.Get(), L"", L"", folder.wstring().c_str(), L"",
+                                            L"", false);
+    WaitFor([] { return false; }, 1000);
+    PressKey(ZQ::Types::KeyEscape);
+    EXPECT_TRUE(WaitFor([&] { return log->answers == 1; }));
+    char event[1000];
+    EXPECT_EQ(read(watch, event, sizeof event), -1) << "a file was opened";
+    close(watch);
+}
+
 TEST(FilePanel, AnswersOnceAlsoWhenItIsCancelled) {
     TestWindow window(R"(<window width="300" height="200"/>)");
     const CMiniComPointerT<FileLog> log = new FileLog;

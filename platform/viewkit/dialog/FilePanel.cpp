@@ -7,9 +7,11 @@
 
 #include <QAction>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QMenu>
+#include <QMimeDatabase>
 #include <QSplitter>
 #include <QStandardPaths>
 #include <QStyledItemDelegate>
@@ -47,6 +49,26 @@ QString TitleOf(FilePanel kind, const FilePanelTexts& texts) {
         return texts.title;
     return TextOfId("Save as") + (texts.title.isEmpty() ? QString() : " - " + texts.title);
 }
+
+// Qt's own opens files to tell their kind. Where another user has put a pipe meanwhile, it waits for good.
+class KindsByName : public QFileIconProvider {
+public:
+    QIcon icon(const QFileInfo& file) const override {
+        if (file.isDir())
+            return QFileIconProvider::icon(file);
+        const QMimeType kind = KindOf(file);
+        return QIcon::fromTheme(kind.iconName(),
+                                QIcon::fromTheme(kind.genericIconName(), QFileIconProvider::icon(File)));
+    }
+    QString type(const QFileInfo& file) const override {
+        return file.isDir() ? QFileIconProvider::type(file) : KindOf(file).comment();
+    }
+
+private:
+    static QMimeType KindOf(const QFileInfo& file) {
+        return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
+    }
+};
 
 // Qt writes them in the system's language, which need not be the program's.
 class FileDates : public QStyledItemDelegate {
@@ -117,6 +139,8 @@ void Prepare(QFileDialog& panel, FilePanel kind, const FilePanelTexts& texts) {
                       : kind == FilePanel::OpenSeveral ? QFileDialog::ExistingFiles
                                                        : QFileDialog::ExistingFile);
     panel.setOption(QFileDialog::ShowDirsOnly, kind == FilePanel::Folder);
+    static auto* const kinds = new KindsByName; // a thread of Qt's uses it, perhaps to the end
+    panel.setIconProvider(kinds);
     SetLabels(panel, kind, texts.button);
     MakeRoom(panel);
     AvoidLoops(panel);

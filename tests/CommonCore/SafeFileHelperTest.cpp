@@ -1,12 +1,19 @@
 #include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "tests/support/Files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
+#include <atomic>
+#include <chrono>
 #include <csignal>
+#include <cstdio>
 #include <filesystem>
 #include <iterator>
+#include <thread>
 
 namespace fs = std::filesystem;
 using Varnu::CSafeFileHelper;
@@ -53,6 +60,28 @@ TEST_F(SafeFileHelper, CopiesNothingThatALinkLeadsTo) {
     fs::create_symlink(file, folder / "form.pdf");
     EXPECT_FALSE(CSafeFileHelper::Copy(folder / "form.pdf", folder / "copy"));
     EXPECT_TRUE(CSafeFileHelper::Copy(file, folder / "copy"));
+}
+
+// Another user can let one change places with a file of theirs, however fast.
+TEST_F(SafeFileHelper, WaitsForNobodyAtAPipe) {
+    ASSERT_TRUE(CSafeFileHelper::Write(file, "the plan"));
+    const fs::path pipe = folder / "pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    std::atomic<int> copies = 0;
+    std::jthread copying([&](const std::stop_token& end) {
+        for (; copies < 20'000 && !end.stop_requested(); ++copies)
+            CSafeFileHelper::Copy(file, folder); // fails at once, but reads first
+    });
+    for (int before = -1; copies < 20'000 && copies != before;) {
+        before = copies;
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+        while (copies < 20'000 && std::chrono::steady_clock::now() < end)
+            renameat2(AT_FDCWD, file.c_str(), AT_FDCWD, pipe.c_str(), RENAME_EXCHANGE);
+    }
+    EXPECT_EQ(copies, 20'000);
+    copying.request_stop();
+    for (const fs::path& either : {file, pipe}) // lets go who waits
+        close(open(either.c_str(), O_RDWR | O_NONBLOCK));
 }
 
 TEST_F(SafeFileHelper, KeepsTheOldContentWhenTheDiskIsFull) {

@@ -94,14 +94,14 @@ bool CSafeFileHelper::SaveAs(const std::string& path, std::string_view content) 
 }
 
 bool CSafeFileHelper::Copy(const std::string& from, const std::string& to) {
-    std::error_code error;
-    const int source = std::filesystem::is_regular_file(from, error)
-                           ? open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW)
-                           : -1;
+    // What it is tells only the open file: another user may have put a pipe there, and opening it would wait.
+    const int source = open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
     if (source < 0)
         return false;
-    const bool copied = Replace(
-        TargetOf(to), [&](int file) { return CopyAll(source, file); }, std::nullopt);
+    struct stat opened {};
+    const bool copied = fstat(source, &opened) == 0 && S_ISREG(opened.st_mode) &&
+                        Replace(
+                            TargetOf(to), [&](int file) { return CopyAll(source, file); }, std::nullopt);
     close(source);
     return copied;
 }

@@ -213,8 +213,10 @@ bool IsInvited(const CEMailMeetingInfo& meeting, const std::string& address) {
 
 CEMailDraftItemInfo::list_ptr Attendees(CEMailMeetingInfo& meeting, EMailNS::attendee_role_t role) {
     const auto list = boost::make_shared<CDraftAddressMetaInfoList>();
+    // Some programs name the organizer among the guests, as the chair.
+    const std::string chair = role == EMailNS::attendee_optional ? meeting.GetOrganizer() : "";
     for (const auto& member : meeting.GetMembers())
-        if (member->GetRequired() == role)
+        if (member->GetRequired() == role && member->GetEMail() != chair)
             AddPerson(meeting, member->GetEMail(), *list);
     const bool isListKnown = IsInPersonsWords(meeting);
     for (const auto& guest : list->GetList()) { // one who wasn't invited may be called like a room

@@ -369,6 +369,13 @@ TEST_F(CalendarPage, AFullDayShowsWhatFitsAndListsAllInAPopup) {
     EXPECT_STREQ(FindInWindows("subject")->GetText(), L"At 13");
 }
 
+TEST_F(CalendarPage, NoDayOfATripLooksFreeForWantOfRoom) {
+    diary.Add({{"Lesson", At("2026-03-17 10:00")}, {"Trip", At("2026-03-17 14:00"), 46 * 60}});
+    form->Resize(1280, 560);
+    Open();
+    EXPECT_EQ(DaysWith(large, "arrow"), (Texts{L"17", L"18", L"19"}));
+}
+
 TEST_F(CalendarPage, ADayReadsFromMorningToEveningWhateverIsAnswered) {
     diary.Add({{"Early", At("2026-03-17 08:00")},
                {.subject = "Late", .start = At("2026-03-17 15:00"), .answer = "ACCEPTED"}});

@@ -114,8 +114,9 @@ private:
         }
         std::array<bool, kDays> hasMore{};
         for (const lane_t& items : m_lanes | std::views::drop(shown))
-            for (const auto& item : items)
-                hasMore[item->startColumn] = true;
+            for (const auto& item : items) // each of its days would look free
+                std::fill_n(hasMore.begin() + item->startColumn,
+                            std::min(item->span, kDays - item->startColumn), true);
 
         for (int column = 0; m_grid && column < kDays; ++column)
             if (ZQ::UI::IUIObject* const cell = m_grid->GetCellView(m_row, column))

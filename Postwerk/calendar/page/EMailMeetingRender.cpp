@@ -127,7 +127,7 @@ bool AnswersOneDate(const CEMailMeetingInfo& meeting) {
 }
 
 // Another answer may have been read before the invitation, and be called "Tentative: Lunch".
-std::string TopicOf(const CEMailMeetingInfo& meeting) {
+std::string TitleOf(const CEMailMeetingInfo& meeting) {
     const auto manager = CMeetingManager::Of(meeting.GetContext());
     const auto whole = manager && AnswersOneDate(meeting)
                            ? manager->GetMeeting(MeetingIds::UidOf(meeting.GetMeetingId()))
@@ -147,7 +147,7 @@ told_t ToldBy(int mailId, const CEMailMeetingInfo& meeting) {
     const auto occurrence = mail ? meeting.FindOccurrenceToldBy(mailId, mail->GetDate()) : std::nullopt;
     if (!occurrence)
         return {meeting.GetStartTime(), meeting.GetEndTime(), meeting.GetMeetingMethod(),
-                TopicOf(meeting),       meeting.GetAddress(), meeting.GetDescription(),
+                TitleOf(meeting),       meeting.GetAddress(), meeting.GetDescription(),
                 AnswersOneDate(meeting)};
     const auto [original, now] = *occurrence;
     const int start = now == 0 ? original : now;

@@ -91,7 +91,7 @@ public:
         SendWaiting();
     }
 
-    void Discard(const std::vector<draft_ptr>& drafts) override;
+    bool Discard(const std::vector<draft_ptr>& drafts) override;
     bool SendEMailList(const std::vector<draft_ptr>& drafts, const std::string& key) override {
         __Enqueue(CreateBatchEMailSendOp(GetContext(), drafts, key));
         return true;
@@ -280,11 +280,14 @@ bool CEMailSendLoop::__FileServed(const draft_ptr& draft) {
 }
 
 // The organizer never hears of an answer among them, so it counts as not given.
-void CEMailSendLoop::Discard(const std::vector<draft_ptr>& drafts) {
+bool CEMailSendLoop::Discard(const std::vector<draft_ptr>& drafts) {
     const auto services = GetContext()->AppRes();
     std::vector<std::string> ids;
+    bool hasOneGone = false;
     for (const auto& draft : drafts) {
-        if (__FileServed(draft))
+        const bool hasGone = draft->IsReady() && HasGone(draft->GetEMailId());
+        hasOneGone |= hasGone;
+        if (hasGone || __FileServed(draft))
             continue;
         ids.push_back(draft->GetEMailId());
         for (const auto& file : draft->GetAttachmentList())
@@ -294,6 +297,7 @@ void CEMailSendLoop::Discard(const std::vector<draft_ptr>& drafts) {
                     file->GetCID(), GetOwnAddress(*GetContext()), ical_response_needs_action);
     }
     services->EMailDraftManager()->DeleteList(ids);
+    return !hasOneGone;
 }
 
 // A question to the person may stand meanwhile, during which the account may sign in again, or go.

@@ -19,15 +19,15 @@ public:
     // its own before. The mail is then delivered once, or stays whole in the outbox, with the reason. What
     // can't go as the server can't be reached goes later by itself, also after the program's next start.
     virtual void SendEMail(const draft_ptr& draft) = 0;
-    // The person throws these away.
-    virtual void Discard(const std::vector<draft_ptr>& drafts) = 0;
+    // The person throws these away. False where one that was to be sent has gone while they were asked.
+    virtual bool Discard(const std::vector<draft_ptr>& drafts) = 0;
     // The individual copies of the stored draft `key`.
     virtual bool SendEMailList(const std::vector<draft_ptr>& drafts, const std::string& key) = 0;
     // Whether this draft waits here or is under way.
     virtual bool IsSending(const std::string& key) = 0;
     // Whether a compose window shows it.
     bool IsBeingEdited(const std::string& draftId);
-    // Of one that was to be sent: the line may come back while the person is asked about it.
+    // Of one that was to be sent.
     bool HasGone(const std::string& draftId);
 
     // At the account's start: takes up what an earlier run has not sent. What it may have sent stays, and the

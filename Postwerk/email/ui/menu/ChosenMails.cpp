@@ -28,12 +28,11 @@ namespace Varnu::PluginNS {
 
 namespace {
 
-enum bond_t { kOwn, kAcquaintance, kStranger };
+enum bond_t { kOwn, kFriend, kAcquaintance, kStranger }; // an acquaintance has only got answers
 struct written_t {
     boost::shared_ptr<CEMailInfo> mail;
     bond_t bond;
     std::string sender;
-    bool isFriends = false; // and not of somebody who has only got an answer
 
     bool IsOfSameWriter(const written_t& other) const { return bond == other.bond && sender == other.sender; }
 };
@@ -44,8 +43,10 @@ written_t Written(const boost::shared_ptr<CEMailContext>& context,
     const std::string sender = AsciiText::Lower(mail->GetFromEMail());
     if (sender == AsciiText::Lower(GetOwnAddress(*context))) // anybody can write in that name
         return {mail, mail->IsFromPerson() ? kOwn : kStranger, sender};
-    return {mail, RecipientBook::IsStranger(context, sender) ? kStranger : kAcquaintance, sender,
-            IsFriend(context, sender)};
+    const bond_t bond = IsFriend(context, sender)                    ? kFriend
+                        : RecipientBook::IsStranger(context, sender) ? kStranger
+                                                                     : kAcquaintance;
+    return {mail, bond, sender};
 }
 
 // Anybody who has got a copy of somebody's mail can name it as the one that he answers, so that both are one
@@ -132,7 +133,7 @@ void TakeOutFiled(conversation_t& mails, int allMailId) {
         return one.bond != kOwn && isElsewhere(one) &&
                (suspect.bond == kStranger || !goesOn(TopicOf(one.mail->GetSubject())));
     };
-    if (suspect.bond != kOwn && !suspect.isFriends && std::ranges::any_of(mails, isFiled))
+    if (suspect.bond > kFriend && std::ranges::any_of(mails, isFiled))
         std::erase_if(mails, isElsewhere);
 }
 

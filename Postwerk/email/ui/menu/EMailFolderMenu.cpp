@@ -20,10 +20,7 @@
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 
-#include <algorithm>
-#include <iterator>
 #include <memory>
-#include <set>
 #include <utility>
 
 namespace Varnu::PluginNS {
@@ -175,17 +172,9 @@ void CEMailMenuUtils::PopupDraftFolderRightMenu(const context_ptr& context) {
         const bool isOneEdited = std::erase_if(listed, [&](const auto& draft) {
             return IEMailEditorAction::OpenExistsEditForm(context, draft->GetEMailId());
         });
-        std::set<draft_ptr> ready;
-        std::ranges::copy_if(listed, std::inserter(ready, ready.end()), &CEMailDraftItemInfo::IsReady);
-        if (!listed.empty() && Confirm("Do you want to delete those emails?") && context->AppRes()) {
-            const auto loop = context->AppRes()->EMailSendLoop();
-            const bool hasOneGone = std::erase_if(listed, [&](const draft_ptr& draft) {
-                return ready.contains(draft) && loop->HasGone(draft->GetEMailId());
-            });
-            loop->Discard(listed);
-            if (hasOneGone)
-                Inform("Email sent success");
-        }
+        if (!listed.empty() && Confirm("Do you want to delete those emails?") && context->AppRes() &&
+            !context->AppRes()->EMailSendLoop()->Discard(listed))
+            Inform("Email sent success");
         if (isOneEdited)
             Inform("Still edit the draft, can not delete.");
     });

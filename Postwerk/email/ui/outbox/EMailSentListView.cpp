@@ -26,14 +26,10 @@ void DeleteDraft(const boost::shared_ptr<CEMailContext>& context, const draft_pt
     if (IEMailEditorAction::OpenExistsEditForm(context, draft->GetEMailId()))
         return Inform("Still edit the draft, can not delete.");
     // The row that was clicked may go while the person is asked.
-    UILoop::Post([context, draft, wasReady = draft->IsReady()] {
-        if (!Confirm("Do you want to delete this email?") || !context->AppRes())
-            return;
-        const auto loop = context->AppRes()->EMailSendLoop();
-        if (wasReady && loop->HasGone(draft->GetEMailId()))
+    UILoop::Post([context, draft] {
+        if (Confirm("Do you want to delete this email?") && context->AppRes() &&
+            !context->AppRes()->EMailSendLoop()->Discard({draft}))
             Inform("Email sent success");
-        else
-            loop->Discard({draft});
     });
 }
 

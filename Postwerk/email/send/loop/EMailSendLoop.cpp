@@ -96,11 +96,10 @@ public:
         __Enqueue(CreateBatchEMailSendOp(GetContext(), drafts, key));
         return true;
     }
-    // What stands behind that mail would be refused as well. A token has been renewed meanwhile.
+    // What stands behind that mail would be refused as well.
     void AwaitPassword() override {
-        const auto network = IEMailNetworkManager::Of(GetContext());
-        const bool byOAuth = network && network->GetCurrentConfig()->IsOAuth();
-        m_refusedSignIn = byOAuth ? SignInOf(GetContext()) : m_usedSignIn;
+        if (const auto network = IEMailNetworkManager::Of(GetContext()))
+            m_refusedSignIn = network->GetCurrentConfig()->GetSendingRevision();
         m_isRefused = true;
         const auto drafts = EMailNS::CEMailDraftManager::Of(GetContext());
         for (; drafts && __AwaitsPassword() && m_queue.size() > 1; m_queue.pop_back()) {
@@ -167,7 +166,6 @@ private:
     void __Start() {
         if (m_stopped || m_queue.empty())
             return;
-        m_usedSignIn = SignInOf(GetContext());
         m_queue.front()->Send([loop = weak_from_this(), operation = boost::weak_ptr(m_queue.front())] {
             UILoop::Post([loop, operation] {
                 if (const auto self = loop.lock())
@@ -195,7 +193,7 @@ private:
         if (GetJournal()->ListWaiting().empty())
             return __ForgetPause();
         m_retry.SetCallback([this] { SendWaiting(); });
-        if (__AwaitsPassword())
+        if (m_refusedSignIn) // another one may have come before the refusal was heard
             return m_retry.StartDelayPost(kPasswordCheckDelay);
         if (m_retry.IsPending()) // a mail that fails in the meantime puts the others off no further
             return;
@@ -214,8 +212,7 @@ private:
     CDelayPostProxy m_retry;
     UI::CTypedNotifyWrapper m_lineChanged, m_receiveMail;
     int m_retryDelay = kFirstRetryDelay;
-    int m_usedSignIn = 0;     // for what is under way
-    bool m_isRefused = false; // likewise
+    bool m_isRefused = false; // what is under way
     std::optional<int> m_refusedSignIn;
 };
 

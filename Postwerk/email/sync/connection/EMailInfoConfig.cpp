@@ -111,6 +111,16 @@ int IEMailInfoConfig::GetRevision() {
     return m_revision;
 }
 
+void IEMailInfoConfig::NoteSending() {
+    const std::lock_guard lock(m_mutex);
+    m_sendingRevision = m_revision;
+}
+
+int IEMailInfoConfig::GetSendingRevision() {
+    const std::lock_guard lock(m_mutex);
+    return m_sendingRevision;
+}
+
 void IEMailInfoConfig::SetDomainInfo(const record_ptr& current) {
     const std::lock_guard lock(m_mutex);
     m_current = Copy(current);

@@ -39,6 +39,9 @@ public:
     // Another one after each SetConfig: a password that is given once more may be right by now. A token
     // isn't.
     int GetRevision();
+    // A mail is being sent with what is set now. What is refused may have been replaced when one hears of it.
+    void NoteSending();
+    int GetSendingRevision();
     void SetDomainInfo(const record_ptr& current);
     void SetOAuthName(const std::string& name);
 
@@ -51,7 +54,7 @@ private:
     std::string m_oauthName;
     record_ptr m_current;
     record_ptr m_origin;
-    int m_revision = 0;
+    int m_revision = 0, m_sendingRevision = 0;
 };
 
 } // namespace Varnu::PluginNS

@@ -286,6 +286,8 @@ void EMailOneSolutionImpl::AsyncSend(const send_info_ptr& message, const result_
 
 void EMailOneSolutionImpl::AsyncSend(const draft_ptr& draft, const result_callback_t& callback,
                                      const progress_callback_t& progress) {
+    if (const auto network = IEMailNetworkManager::Of(GetContext()))
+        network->GetCurrentConfig()->NoteSending();
     const send_info_ptr message = CreateSendInfo(draft);
     if (!boost::icontains(__Get(m_config)["imap"]["auth"].string_value(), "oauth2", std::locale::classic()))
         return AsyncSend(message, callback, progress);
@@ -304,6 +306,7 @@ void EMailOneSolutionImpl::__SendWithToken(const send_info_ptr& message, const s
             return CallCopy(callback, result->IsSuccess() ? CreateStoppedEMailErrorInfo() : result);
         std::string address, token;
         network->GetCurrentConfig()->GetAccountInfo(address, token);
+        network->GetCurrentConfig()->NoteSending();
         const auto done = [=](const mail_result_t& sent) {
             if (refused.empty() && CSignInRecovery::IsSendingRefused(*sent))
                 UILoop::Post([=] { self->__SendWithToken(message, token, callback, progress); });

@@ -197,9 +197,11 @@ std::string WithoutWideBlanks(const std::string& line, int most) {
 }
 
 std::string WithoutMember(const std::string& name) {
-    constexpr std::string_view kVia = " via ";
-    const std::size_t via = name.rfind(kVia);
-    return via == name.npos ? name : name.substr(via + kVia.size());
+    for (const std::string_view via : {" via ", " über ", " a través de ", " attraverso ", " tramite ",
+                                       " через ", " през ", " דרך ", " përmes ", " 通过 ", "通过"})
+        if (const std::size_t at = name.rfind(via); at != name.npos && at != 0)
+            return name.substr(at + via.size());
+    return name;
 }
 
 std::string SmallName(const std::string& name) {

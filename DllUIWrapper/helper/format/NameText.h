@@ -25,7 +25,7 @@ std::string PlainName(const std::string& name);
 // words of a stranger's line would be out of sight.
 std::string WithoutWideBlanks(const std::string& line, int most);
 
-// "Pets" of "'Ann Lee' via Pets", as a list calls its own address when she writes there.
+// "Pets" of "'Ann Lee' via Pets", as a list calls its own address when she writes there, in its language.
 std::string WithoutMember(const std::string& name);
 
 // In small letters, of whatever alphabet.

@@ -974,6 +974,19 @@ TEST_F(Meetings, WhatCameByAMailingListIsNotChangedByAnotherMember) {
     EXPECT_THAT(Meeting(), ElementsAre("REQUEST|Early dinner|0"));
 }
 
+// Where answers go to all, only its language's words tell whose mail it is.
+TEST_F(Meetings, WhatCameByAMailingListIsNotChangedByAMemberWhomOnlyTheNameTells) {
+    unsigned number = 0;
+    for (const std::string via : {" via ", " über ", " a través de ", "通过"})
+        for (const auto& [member, method] : {std::pair("Ann", "REQUEST"), {"Eve", "CANCEL"}})
+            Store(m_inbox, {{.uid = ++number,
+                             .header = {{"from", Address("club@lists.example", member + via + "Club")}},
+                             .record = {{"body", Part("1", "text/calendar", {},
+                                                      Calendar(method, kTimes + kMe, "by" + via))}}}});
+    EXPECT_THAT(Query("select meetingmethod from emailMeetingBean_t" + m_isNotApart),
+                ElementsAre("REQUEST", "REQUEST", "REQUEST", "REQUEST"));
+}
+
 // As of a ticket whose text somebody has got hold of before it came.
 TEST_F(Meetings, WhatTwoHaveSentStandsWhenTheFirstIsFiledAsJunk) {
     const int junk = m_account.AddFolder("Junk", folder_junk);

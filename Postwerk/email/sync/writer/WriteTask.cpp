@@ -1,6 +1,7 @@
 #include "Postwerk/email/sync/writer/WriteTask.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/account/EMailDomainManager.h"
 #include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/calendar/sync/CalendarChanges.h"
@@ -52,7 +53,7 @@ std::string AuthorOf(const CEMailContentBean& mail) {
         return author == sender || (author.ends_with("@" + host) && !G::EMailDomainManager()->IsPublic(host));
     });
     const std::string name = EMailAddressMetaInfo(mail.m_from).GetTitle();
-    return authors.empty() && name.find(" via ") != name.npos ? name : boost::join(authors, " ");
+    return authors.empty() && WithoutMember(name) != name ? name : boost::join(authors, " ");
 }
 
 std::set<int> KindsOfFolders(CEMailDatabaseManager& database, CEMailContentBean& mail) {

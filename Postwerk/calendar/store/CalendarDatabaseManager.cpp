@@ -93,6 +93,7 @@ void CCalendarDatabaseManager::__CheckVersion() {
           {CEMailMeetingBean::GetClassName(), "invitersince", " INTEGER DEFAULT 0"},
           {CEMailMeetingResponseBean::GetClassName(), "answeredsequence", " INTEGER DEFAULT 0"},
           {CEMailMeetingResponseBean::GetClassName(), "answeredstart", " INTEGER DEFAULT 0"},
+          {CEMailMeetingResponseBean::GetClassName(), "uninvited", " INTEGER DEFAULT 0"},
           {CEMailMeetingRuleBean::GetClassName(), "clockchanges", " TEXT DEFAULT ''"}})
         if (!__HasColumn(table, column))
             m_database.ExecuteSql(std::string("alter table ") + table + " add column " + column + type);

@@ -31,7 +31,7 @@ void CEMailMeetingResponseBean::TableMetaInfo(IColumnVisitor& visitor) {
     visitor& OrmFieldT("recordid", recordid, kPrimaryKey | kAutoIncrement) &
         OrmFieldT("email", email, kIndexed) & MeetingColumn(meetingid) & COLUMN(response) &
         COLUMN(createtime) & COLUMN(required) & COLUMN(syncflag) & COLUMN(emailrecordid) &
-        COLUMN(answeredsequence) & COLUMN(answeredstart);
+        COLUMN(answeredsequence) & COLUMN(answeredstart) & COLUMN(uninvited);
 }
 
 void CEMailMeetingRuleBean::TableMetaInfo(IColumnVisitor& visitor) {

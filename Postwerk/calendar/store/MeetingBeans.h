@@ -90,6 +90,7 @@ public:
     // The number of the invitation that this answers, and its start: 0 where they aren't known.
     int answeredsequence = 0;
     int answeredstart = 0;
+    int uninvited = 0; // has answered, but the invitation as it stands doesn't name them
 };
 
 // How a meeting recurs. The days in the BY columns are those of its start in UTC; rawInfo is as it was

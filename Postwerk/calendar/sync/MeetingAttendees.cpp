@@ -86,8 +86,9 @@ void CMeetingAttendees::Follow(bool isNewList) {
 
 void CMeetingAttendees::AddMissing() {
     for (const auto& attendee : m_word.GetEvent().GetAttendeeList())
-        if (const std::string address = AddressOf(*attendee);
-            !address.empty() && !m_members.contains(address))
+        if (const std::string address = AddressOf(*attendee); m_members.contains(address))
+            SetUninvited(m_members.at(address), false);
+        else if (!address.empty())
             Add(address, attendee.get());
 }
 
@@ -257,6 +258,7 @@ void CMeetingAttendees::Add(const std::string& address, const ICNS::CCalUserInfo
     member.meetingid = m_meeting->meetingid;
     member.createtime = attendee ? GetAnswerTime(*attendee) : 0; // an answer that is read later may be older
     member.required = attendee_unlisted;
+    member.uninvited = m_word.IsAnswer();
     if (attendee)
         Fill(member, *attendee);
     m_members[address] = m_calendar.CreateMeetingMemberBean(member);
@@ -288,17 +290,20 @@ void CMeetingAttendees::DropUnnamed(const std::set<std::string>& named) {
     DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
         return IsTakenOff(address) || (!named.contains(address) && member.createtime < m_word.GetTime());
     });
+    for (auto& [address, member] : m_members)
+        SetUninvited(member, !named.contains(address));
 }
 
-void CMeetingAttendees::LeaveOutNamed(bool areInvitedAgain) {
+void CMeetingAttendees::SetUninvited(meeting_response_ptr_t& member, bool isUninvited) {
+    if (std::exchange(member->uninvited, isUninvited) != int(isUninvited))
+        member.Update();
+}
+
+void CMeetingAttendees::LeaveOutNamed(bool isOutdated) {
     std::set<std::string> named = m_word.ListAttendees();
     named.erase(m_ownAddress); // as many programs list the organizer, too
-    // A late "yes" to the former invitation invites nobody again.
-    const auto answersFormer = [&](const CEMailMeetingResponseBean& member) {
-        return member.answeredstart != 0 && member.answeredsequence < m_word.GetSequence();
-    };
     DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
-        return named.contains(address) && (!areInvitedAgain || answersFormer(member));
+        return named.contains(address) && (!isOutdated || member.uninvited);
     });
     NoteLeftOut(named);
 }

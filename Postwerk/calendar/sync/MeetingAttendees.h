@@ -33,8 +33,9 @@ public:
     void KeepOwnAnswer() { m_keepsOwnAnswer = true; }
     // The word comes in another copy of the mail by which the meeting stands.
     void AddMissing();
-    // The person has taken those off the list whom the word names, and may have invited them again since.
-    void LeaveOutNamed(bool areInvitedAgain);
+    // The person has taken those off the list whom the word names. `isOutdated`: there is a newer list, which
+    // may invite them again.
+    void LeaveOutNamed(bool isOutdated);
     // The person cancels the meeting for those whom the word names. False when that is for everybody.
     bool TakeOffNamed();
     // The word invites others, too, than those for whom the person has cancelled it, which was read before.
@@ -67,6 +68,7 @@ private:
     template <class Condition>
     void DropIf(const Condition& isLeftOut);
     void DropUnnamed(const std::set<std::string>& named);
+    static void SetUninvited(EMailNS::meeting_response_ptr_t& member, bool isUninvited);
 
     EMailNS::CCalendarDatabaseManager& m_calendar;
     const std::string& m_ownAddress; // in lower case

@@ -33,7 +33,7 @@ protected:
             {24577,
              "emailMeetingBean_t",
              {"alertlead", "snoozed", "occurrences", "sequence", "inviter", "fromothers", "invitersince"}},
-            {24577, "emailMeetingResponseBean_t", {"answeredsequence", "answeredstart"}},
+            {24577, "emailMeetingResponseBean_t", {"answeredsequence", "answeredstart", "uninvited"}},
             {24577, "emailMeetingRuleBean_t", {"clockchanges"}},
             {21760, "emailMeetingBean_t", {"alerttime", "flag", "bAllDay"}},
             {21760, "emailMeetingResponseBean_t", {"required", "syncflag", "emailrecordid"}},
@@ -78,7 +78,7 @@ TEST_F(StoreFile, OldOnesMigrate) {
     const std::string columns =
         "select m.name, c.name, c.type from sqlite_master m, pragma_table_info(m.name) c "
         "where c.name not in ('alertlead', 'snoozed', 'occurrences', 'sequence', 'inviter', 'fromothers', "
-        "'invitersince', 'answeredsequence', 'answeredstart', 'clockchanges') order by 1, 2;"
+        "'invitersince', 'answeredsequence', 'answeredstart', 'uninvited', 'clockchanges') order by 1, 2;"
         "select name from sqlite_master where name like '%index' order by 1;";
     const std::string noMeetings = "drop table emailMeetingBean_t; drop table emailMeetingResponseBean_t;";
     const std::string noMailDates = Schema() +

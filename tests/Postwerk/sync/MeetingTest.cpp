@@ -2046,41 +2046,44 @@ TEST_F(Meetings, WhomThePersonTakesOffTheListStaysOffItOnEachDevice) {
         }
 }
 
-// A phone has told Carl before the others, who still says "yes". He may be invited again later.
+// A phone has told Carl before the others, who still says "yes". He may be invited again later, and answer
+// the first invitation all the same.
 TEST_F(Meetings, WhomAPhoneTakesOffTheListStaysOffItOnEachDeviceThoughTheOthersAreToldLater) {
-    const std::string dora = "ATTENDEE:mailto:dora@example.org\n", first = "SEQUENCE:0\n",
-                      second = "SEQUENCE:1\n", yes = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n";
+    const std::string dora = "ATTENDEE:mailto:dora@example.org\n",
+                      yes = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:carl@example.org\n";
     unsigned last = 0;
-    for (const std::string order : {"1234", "4321", "1324", "3124", "4132", "651324", "654321"}) {
-        for (const char number : order) {
-            const auto say = [&](const std::string& from, const std::string& method,
-                                 const std::string& lines) {
-                Receive(last + number - '0',
-                        boost::replace_all_copy(Calendar(method, kTimes + lines, order), "Ann@", "me@"),
-                        from + "@example.org", from == "me" ? m_sent : m_inbox);
-            };
-            if (number == '1')
-                say("me", "REQUEST", first + kCarl + dora);
-            else if (number == '2')
-                say("me", "CANCEL", second + kCarl);
-            else if (number == '3')
-                say("me", "REQUEST", second + dora);
-            else if (number == '4')
-                say("carl", "REPLY", first + yes);
-            else if (number == '5')
-                say("me", "REQUEST", second + kCarl + dora);
-            else
-                say("carl", "REPLY", second + yes);
+    for (const bool areCounted : {true, false})
+        for (const std::string order : {"1234", "4321", "1324", "3124", "4132", "651324", "654321", "12357",
+                                        "75321", "57321", "73251"}) {
+            const std::string first = areCounted ? "SEQUENCE:0\n" : "",
+                              second = areCounted ? "SEQUENCE:1\n" : "", id = "m" + std::to_string(last);
+            for (const char number : order) {
+                const auto say = [&](const std::string& from, const std::string& method,
+                                     const std::string& lines) {
+                    Receive(last + number - '0',
+                            boost::replace_all_copy(Calendar(method, kTimes + lines, id), "Ann@", "me@"),
+                            from + "@example.org", from == "me" ? m_sent : m_inbox);
+                };
+                if (number == '1')
+                    say("me", "REQUEST", first + kCarl + dora);
+                else if (number == '2')
+                    say("me", "CANCEL", second + kCarl);
+                else if (number == '3')
+                    say("me", "REQUEST", second + dora);
+                else if (number == '5')
+                    say("me", "REQUEST", second + kCarl + dora);
+                else
+                    say("carl", "REPLY", (number == '6' ? second : first) + yes);
+            }
+            last += 10;
+            Rows guests{"dora@example.org", "me@example.org"};
+            if (order.find('5') != order.npos)
+                guests.insert(guests.begin(), "carl@example.org");
+            EXPECT_EQ(Query("select email from emailMeetingResponseBean_t where meetingid = '" + id +
+                            "' order by 1"),
+                      guests)
+                << order << areCounted;
         }
-        last += 10;
-        Rows guests{"dora@example.org", "me@example.org"};
-        if (order.find('5') != order.npos)
-            guests.insert(guests.begin(), "carl@example.org");
-        EXPECT_EQ(Query("select email from emailMeetingResponseBean_t where meetingid = '" + order +
-                        "' order by 1"),
-                  guests)
-            << order;
-    }
 }
 
 // Who has answered may be read before the invitation, and so may for whom it is cancelled.
@@ -2336,6 +2339,7 @@ TEST_F(Meetings, ACalendarOfAnOlderProgramKeepsItsReminders) {
           "emailMeetingBean_t drop column invitersince",
           "emailMeetingResponseBean_t drop column answeredsequence",
           "emailMeetingResponseBean_t drop column answeredstart",
+          "emailMeetingResponseBean_t drop column uninvited",
           "emailMeetingRuleBean_t drop column clockchanges"})
         Query("alter table " + column);
     const auto old = std::filesystem::absolute("old.db");

@@ -157,7 +157,8 @@ CREATE TABLE emailMeetingResponseBean_t(
     syncflag INTEGER,
     emailrecordid INTEGER,
     answeredsequence INTEGER,
-    answeredstart INTEGER);
+    answeredstart INTEGER,
+    uninvited INTEGER);
 CREATE INDEX [emailMeetingResponseBean_t_email_index] ON [emailMeetingResponseBean_t] ([email]);
 CREATE TABLE emailMeetingRuleBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,

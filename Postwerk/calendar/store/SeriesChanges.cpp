@@ -239,6 +239,15 @@ int CClockChanges::GetShift(int day) const {
     return next == m_shifts.begin() ? 0 : std::prev(next)->second;
 }
 
+CClockChanges CClockChanges::Since(int day) const {
+    CClockChanges changes;
+    changes.Add(0, 0);
+    for (const auto& [next, shift] : m_shifts)
+        if (next > std::max(day, 0))
+            changes.Add(next - day, shift - GetShift(day));
+    return changes;
+}
+
 std::string CClockChanges::GetText() const {
     std::ostringstream stream;
     for (const auto& [day, shift] : m_shifts)

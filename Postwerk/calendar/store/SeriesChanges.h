@@ -66,6 +66,7 @@ public:
     explicit CClockChanges(const std::string& text = {});
     void Add(int day, int shift) { m_shifts[day] = shift; } // from that day of the series on
     int GetShift(int day) const;
+    CClockChanges Since(int day) const; // where the series begins on that day instead
     const std::map<int, int>& Get() const { return m_shifts; }
     std::string GetText() const;
     bool IsKnown() const { return !m_shifts.empty(); }

@@ -894,6 +894,45 @@ TEST_F(MeetingTest, ASeriesWhosePlaceIsEditedOnAJourneyStaysAtItsTimes) {
     }
 }
 
+// So would they where its hour is changed, or its first weeks are left out.
+TEST_F(MeetingTest, ASeriesThatIsMovedOnAJourneyStaysWithTheClockOfItsGuests) {
+    for (const auto& [home, away] : {std::pair("Europe/Berlin", "Asia/Shanghai"),
+                                     {"Europe/Berlin", "America/New_York"},
+                                     {"Asia/Shanghai", "Europe/Berlin"}})
+        for (const int weeks : {0, 21}) {
+            SCOPED_TRACE(home + std::string(" ") + away + " " + std::to_string(weeks));
+            const std::string id = home + std::string(away) + std::to_string(weeks);
+            Live(home, "2030-07-01", 0);
+            const auto series = Store(Meeting("2030-07-03", "14:30", "16:00",
+                                              {{"combo_freq", 1},
+                                               {"week_interval", "1"},
+                                               {"Wed", true},
+                                               {"radio_end_date", true},
+                                               {"end_date", "2031-04-30"}}),
+                                      id);
+            auto starts = series->GetStartTimes(0, INT_MAX);
+            starts.erase(starts.begin(), std::next(starts.begin(), weeks));
+            Live(away, "2030-07-02", 0);
+            std::string record;
+            ASSERT_TRUE(Format::ConvertMeeting2Json(context, id, record));
+            calendar_context_t meeting;
+            ASSERT_TRUE(Format::Load(meeting, record));
+            const int start = *starts.begin() + 1800;
+            for (auto* const date : {&meeting.startdate, &meeting.enddate})
+                *date = Varnu::Utf8(LocalDays::Text(LocalDays::Of(start)));
+            meeting.rule["st_time"] = meeting.starttime = Varnu::Utf8(MeetingTexts::Clock(start));
+            meeting.rule["end_time"] = meeting.endtime = Varnu::Utf8(MeetingTexts::Clock(start + 5400));
+            const auto update = MeetingMail::NewPart(id, draft_file_meeting_update, Format::Save(meeting));
+            Check(update);
+            account.Services().EMailSyncToDbLoop()->ASyncSaveAppointment(update->GetContent(), {});
+            StoreAccount::Settle();
+            std::set<int> moved;
+            for (const int time : starts)
+                moved.insert(time + 1800);
+            EXPECT_EQ(series->GetStartTimes(0, INT_MAX), moved) << update->GetContent();
+        }
+}
+
 // Other programs may not know a zone that is described in another way.
 TEST_F(MeetingTest, ASeriesOfWhichADateWasMovedIsStillToldInThePersonsZone) {
     const auto part =

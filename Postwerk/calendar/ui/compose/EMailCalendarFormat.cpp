@@ -144,21 +144,23 @@ std::optional<ICNS::described_zone_t> FindOwnZone(moment_t start) {
     return isOurs ? zone : std::nullopt;
 }
 
-// Of a series that goes by another clock than the person's, who is on a journey: to edit its place must not
-// move it for everybody when that clock changes. Nothing when it is moved.
-std::optional<CClockChanges> FindForeignClock(CEMailMeetingInfo& stored, moment_t start) {
+// Of a series that goes by another clock than the person's, who is on a journey: to edit it must not move it
+// for its guests when that clock changes. What the person moves who comes alone goes by the person's.
+std::optional<CClockChanges> FindForeignClock(CEMailMeetingInfo& stored, moment_t start, bool hasGuests) {
     const auto rule = stored.GetRule();
-    if (!rule || stored.IsAllDay() || stored.GetStartTime() != start.Utc())
+    const int former = stored.GetStartTime();
+    if (!rule || stored.IsAllDay() || (former != start.Utc() && !hasGuests))
         return {};
     std::set<int> moved; // by themselves, and so to any hour
     for (const auto& change : stored.GetChangedOccurrences())
         moved.insert(change.second);
     const bool isOurs =
         std::ranges::all_of(stored.GetStartTimes(0, std::numeric_limits<int>::max()), [&](int time) {
-            return TimeHelper::FetchTime(time) == start.seconds || moved.contains(time);
+            return TimeHelper::FetchTime(time) == TimeHelper::FetchTime(former) || moved.contains(time);
         });
     const CClockChanges clock(rule->GetRawInfo()->clockchanges);
-    return isOurs || !clock.IsKnown() ? std::nullopt : std::optional(clock);
+    return isOurs || !clock.IsKnown() ? std::nullopt
+                                      : std::optional(clock.Since(start.day - LocalDays::Of(former)));
 }
 
 // It has changed by each first occurrence that it moves. A zone begins with a change, too.
@@ -372,11 +374,12 @@ calendar_check_result_t IEMailCalendarFormat::CheckAndSetCalendar(const context_
     event.AddProperty("CLASS", "PUBLIC");
     const auto manager = CMeetingManager::Of(context);
     const auto stored = manager ? manager->GetMeeting(part->GetCID()) : nullptr;
-    const auto clock =
-        stored && meeting.bHasRule && !meeting.fullDay ? FindForeignClock(*stored, *start) : std::nullopt;
+    const bool isUpdate = stored && part->GetFileType() == draft_file_meeting_update;
+    const auto clock = stored && meeting.bHasRule && !meeting.fullDay
+                           ? FindForeignClock(*stored, *start, isUpdate)
+                           : std::nullopt;
     if (clock)
         EndByClock(rule, *clock, *start, meeting.rule);
-    const bool isUpdate = stored && part->GetFileType() == draft_file_meeting_update;
     AddPeople(event, *account, *CopyForSending(draft), // the members of a group are attendees too
               isUpdate ? FindAnswers(*stored, *start, *end, rule) : std::map<std::string, std::string>());
     event.AddProperty("LOCATION", meeting.address);

@@ -25,6 +25,8 @@
 #include "Postwerk/helper/ReaderName.h"
 #include "platform/json11/ParseOrNull.h"
 
+#include <boost/algorithm/string/predicate.hpp>
+
 namespace Varnu::PluginNS {
 namespace {
 
@@ -135,6 +137,19 @@ std::string TitleOf(const CEMailMeetingInfo& meeting) {
     return (whole && whole->GetOrganizer() == meeting.GetOrganizer() ? *whole : meeting).GetSubject();
 }
 
+// Every guest knows the id of a friend's meeting, and may call a dinner by it. The friend would take a "yes"
+// to that for one to the meeting.
+std::string WithOrganizersTitle(const CEMailMeetingInfo& meeting, const std::string& title) {
+    const auto manager = CMeetingManager::Of(meeting.GetContext());
+    const auto first = manager ? manager->GetMeeting(MeetingIds::UidOf(meeting.GetMeetingId())) : nullptr;
+    const std::string& organizer = meeting.GetOrganizer();
+    const bool isOthers = first && !meeting.IsOwn() && meeting.GetInviter() != organizer &&
+                          first->GetOrganizer() == organizer && first->GetInviter() == organizer;
+    return isOthers && !title.empty() && !boost::icontains(title, first->GetSubject())
+               ? first->GetSubject() + " (" + title + ")"
+               : title;
+}
+
 // What a mail says of its meeting, which may be about one occurrence of a series.
 struct told_t {
     int start, end;
@@ -227,7 +242,7 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["organizer"] = Json::object{{"nickName", Utf8(Organizer(*meeting))},
                                      {"address", meeting->GetOrganizer()},
                                      {"mayBeForged", meeting->MayBeForged()}};
-    card["topic"] = topic;
+    card["topic"] = WithOrganizersTitle(*meeting, topic);
     card["address"] = place;
     card["method"] = method;
     card["isOneOfSeries"] = isOneOfSeries;

@@ -176,6 +176,9 @@ TEST_F(Answer, IsInTheOrganizersWordsWhereAnotherHasWrittenSince) {
     EXPECT_THAT(imap.Admin({"fetch", "-u", "ann@example.org", "hdr.subject text.utf8", "all"}),
                 testing::AllOf(testing::HasSubstr("SUMMARY:Plan"), testing::HasSubstr("SEQUENCE:1"),
                                testing::Not(testing::HasSubstr("resign"))));
+    json11::Json::object card;
+    CEMailMeetingRender(bob.Context(), id).GetJson(card);
+    EXPECT_EQ(card["topic"].string_value(), "Plan (I resign)");
 }
 
 // Carl has only suggested another time, and Dora calls something else by its id, while Ann's assistant has

@@ -406,7 +406,7 @@ std::partial_ordering CMeetingIntake::Weigh(const CMeetingWord& word) const {
         return std::partial_ordering::unordered;
     if (now.address == kNoAddress && before.address == kNoAddress && IsByAnotherUnknown(word))
         return std::partial_ordering::unordered;
-    if (now.address == before.address)
+    if (now.address == before.address || HasOnlyPassedOn(word, std::min(now, before).address))
         return now <=> before;
     bool areBothFollowed = false;
     if (now.standing == standing_t::Deputy && before.standing == standing_t::Organizer)
@@ -416,6 +416,14 @@ std::partial_ordering CMeetingIntake::Weigh(const CMeetingWord& word) const {
         areBothFollowed = word.GetTime() < stored.createtime && stored.invitersince != 0 &&
                           IsBefore(stored.invitersince, m_since);
     return areBothFollowed ? std::partial_ordering::equivalent : now <=> before;
+}
+
+// A guest elsewhere. An assistant, who is a colleague of the organizer's, may come, too.
+bool CMeetingIntake::HasOnlyPassedOn(const CMeetingWord& word, const std::string& sender) const {
+    const auto isSender = [&](const auto& member) { return member->email == sender; };
+    return !AreColleagues(sender, m_meeting->organizer) &&
+           (word.ListAttendees().contains(sender) ||
+            std::ranges::any_of(m_calendar.GetMeetingMembers(m_id), isSender));
 }
 
 // Several may pass on files with one id, and only their mails tell who. One that was moved comes as a new

@@ -8,12 +8,12 @@ namespace Varnu::PluginNS {
 //
 // Of two words on a meeting this one wins:
 // 1. That of whoever stands higher (MeetingSpeaker.h), whatever its age. But whoever has invited in the
-//    organizer's name before the organizer wrote counts as much from then on. Of two who both speak in the
-//    organizer's name, or in nobody's, that of whoever first invited, where what lies in the trash gives way
-//    to all else; what the other says stands in that sender's own mails alone, and so does what anybody says
-//    after the organizer, unless that is the person. An attendee's says nothing but the answer, and one in
-//    Junk is only good for a meeting that nothing else tells of. One in the trash puts nothing into the
-//    calendar.
+//    organizer's name before the organizer wrote counts as much from then on, unless it was a guest from
+//    elsewhere, who has only passed the invitation on. Of two who both speak in the organizer's name, or in
+//    nobody's, that of whoever first invited, where what lies in the trash gives way to all else; what the
+//    other says stands in that sender's own mails alone, and so does what anybody says after the organizer,
+//    unless that is the person. An attendee's says nothing but the answer, and one in Junk is only good for a
+//    meeting that nothing else tells of. One in the trash puts nothing into the calendar.
 // 2. Of the same speaker's, that with the higher number, where the organizer's program counts, and then the
 //    later one. What the person saves here is always the latest.
 // 3. A word on the whole series replaces what only single dates have told of it. Each date that it doesn't
@@ -52,6 +52,7 @@ private:
     EMailNS::meeting_ptr_t KeepAnswerToTime(const CMeetingWord& word);
     EMailNS::meeting_ptr_t KeepForMail(EMailNS::CEMailMeetingBean said, const std::string& mark);
     std::partial_ordering Weigh(const CMeetingWord& word) const;
+    bool HasOnlyPassedOn(const CMeetingWord& word, const std::string& sender) const;
     bool IsByAnotherUnknown(const CMeetingWord& word) const;
     void FollowFirstInviter(const CMeetingWord& word);
     void HearOrganizer(const CMeetingWord& word);

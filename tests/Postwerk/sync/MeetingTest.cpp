@@ -620,7 +620,8 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                       day = "RECURRENCE-ID:19970702T200000Z\n" + kMe,
                       forged = "SEQUENCE:9\nDTSTART:19970709T200000Z\nSUMMARY:Forged\n" + kMe,
                       declined = "ATTENDEE;PARTSTAT=DECLINED:mailto:me@example.org\n",
-                      accepted = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n";
+                      accepted = "ATTENDEE;PARTSTAT=ACCEPTED:mailto:me@example.org\n",
+                      guests = "ATTENDEE:mailto:carl@example.net\nATTENDEE:mailto:wim@example.org\n";
     const auto movedTo = [](const std::string& date) { return "DTSTART:199707" + date + "T200000Z\n"; };
     const std::string link = movedTo("02") + "LOCATION:(evil.example)\n";
     const std::tuple<std::string, std::vector<mail_t>> stories[] = {
@@ -706,6 +707,15 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
           {"carl", "REQUEST", forged},
           {"ann", "REQUEST", plan + movedTo("05")},
           {"carl", "CANCEL", kMe}}},
+        // After a guest who has passed the invitation on, and an assistant who is one, too
+        {"Plan by ann 5 ",
+         {{"carl@example.net", "REQUEST", plan + guests},
+          {"ann", "REQUEST", plan + movedTo("05") + guests},
+          {"carl@example.net", "CANCEL", kMe}}},
+        {"",
+         {{"wim", "REQUEST", plan + guests},
+          {"ann", "REQUEST", plan + movedTo("05") + guests},
+          {"wim", "CANCEL", kMe}}},
         // A cancellation needn't name the organizer
         {"", {{"ann", "REQUEST", plan}, {"ann", "CANCEL", kMe, ""}}},
         // The organizer has put the meeting into another calendar
@@ -726,7 +736,7 @@ TEST_F(Meetings, WhatASecondSenderSaysForTheOrganizerChangesNothingWhicheverIsRe
                 const std::string ics = boost::replace_all_copy(
                     Calendar(method, lines, id), "ORGANIZER:mailto:Ann@example.org\r\n",
                     organizer.empty() ? "" : "ORGANIZER:mailto:" + organizer + "@example.org\r\n");
-                Receive(last + number + 1, ics, from + "@example.org",
+                Receive(last + number + 1, ics, from + (from.find('@') == from.npos ? "@example.org" : ""),
                         from == "me" ? m_sent
                         : isInTrash  ? m_trash
                                      : m_inbox);

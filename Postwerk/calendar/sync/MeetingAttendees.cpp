@@ -30,6 +30,18 @@ std::string AnswerOf(const ICNS::CCalUserInfo& attendee) {
     return isKnown ? said : CEMailMeetingResponseInfo::TextOf(CEMailMeetingResponseInfo::TypeOf(said));
 }
 
+int RoleOf(const ICNS::CCalUserInfo& attendee) {
+    return attendee.IsRequired() ? attendee_required : attendee_optional;
+}
+
+void SetRole(meeting_response_ptr_t& member, int role, bool isUninvited) {
+    if (std::tie(member->required, member->uninvited) == std::tuple(role, int(isUninvited)))
+        return;
+    member->required = role;
+    member->uninvited = isUninvited;
+    member.Update();
+}
+
 } // namespace
 
 bool WasMoved(const invitation_t& from, const invitation_t& to, bool isAllDay) {
@@ -67,7 +79,7 @@ void CMeetingAttendees::Follow(bool isNewList) {
     const bool isPersonsList = m_source.isOwn && IsOwn(m_meeting->organizer);
     if (IsForUnknownGuests())
         LeaveOutNamed(false);
-    std::set<std::string> named;
+    std::map<std::string, int> named; // with their roles
     for (const auto& attendee : m_word.GetEvent().GetAttendeeList()) {
         const std::string address = AddressOf(*attendee);
         const bool isOff = !m_members.contains(address) || IsTakenOff(address);
@@ -75,11 +87,11 @@ void CMeetingAttendees::Follow(bool isNewList) {
             (isOff && (isOutdated || (m_word.IsAnswer() && WasLeftOut(address)))) ||
             (named.size() >= kMostAttendees && !IsOwn(address) && !isPersonsList))
             continue;
-        named.insert(address);
+        named[address] = RoleOf(*attendee);
         Note(address, *attendee);
     }
     if (isNewList && !IsForUnknownGuests())
-        DropUnnamed(named);
+        FollowList(named);
     if (!m_members.contains(m_ownAddress))
         Add(m_ownAddress, nullptr);
 }
@@ -87,7 +99,7 @@ void CMeetingAttendees::Follow(bool isNewList) {
 void CMeetingAttendees::AddMissing() {
     for (const auto& attendee : m_word.GetEvent().GetAttendeeList())
         if (const std::string address = AddressOf(*attendee); m_members.contains(address))
-            SetUninvited(m_members.at(address), false);
+            SetRole(m_members.at(address), RoleOf(*attendee), false);
         else if (!address.empty())
             Add(address, attendee.get());
 }
@@ -215,7 +227,7 @@ void CMeetingAttendees::Note(const std::string& address, const ICNS::CCalUserInf
 
 void CMeetingAttendees::Fill(CEMailMeetingResponseBean& member, const ICNS::CCalUserInfo& attendee) const {
     if (!m_word.IsAnswer() || member.required != attendee_optional) // answers seldom name a role
-        member.required = attendee.IsRequired() ? attendee_required : attendee_optional;
+        member.required = RoleOf(attendee);
     if (IsForUnknownGuests())
         member.required = attendee_unlisted;
     const std::string said = AnswerOf(attendee);
@@ -286,17 +298,15 @@ void CMeetingAttendees::DropIf(const Condition& isLeftOut) {
         }
 }
 
-void CMeetingAttendees::DropUnnamed(const std::set<std::string>& named) {
+void CMeetingAttendees::FollowList(const std::map<std::string, int>& named) {
     DropIf([&](const std::string& address, const CEMailMeetingResponseBean& member) {
         return IsTakenOff(address) || (!named.contains(address) && member.createtime < m_word.GetTime());
     });
-    for (auto& [address, member] : m_members)
-        SetUninvited(member, !named.contains(address));
-}
-
-void CMeetingAttendees::SetUninvited(meeting_response_ptr_t& member, bool isUninvited) {
-    if (std::exchange(member->uninvited, isUninvited) != int(isUninvited))
-        member.Update();
+    for (auto& [address, member] : m_members) // whose answers may be newer
+        if (const auto role = named.find(address); role != named.end())
+            SetRole(member, role->second, false);
+        else
+            SetRole(member, member->required, true);
 }
 
 void CMeetingAttendees::LeaveOutNamed(bool isOutdated) {

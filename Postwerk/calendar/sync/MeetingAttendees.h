@@ -67,8 +67,7 @@ private:
     void Add(const std::string& address, const ICNS::CCalUserInfo* attendee);
     template <class Condition>
     void DropIf(const Condition& isLeftOut);
-    void DropUnnamed(const std::set<std::string>& named);
-    static void SetUninvited(EMailNS::meeting_response_ptr_t& member, bool isUninvited);
+    void FollowList(const std::map<std::string, int>& named);
 
     EMailNS::CCalendarDatabaseManager& m_calendar;
     const std::string& m_ownAddress; // in lower case

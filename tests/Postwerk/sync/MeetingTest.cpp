@@ -2086,11 +2086,11 @@ TEST_F(Meetings, WhomAPhoneTakesOffTheListStaysOffItOnEachDeviceThoughTheOthersA
                     say("carl", "REPLY", (number == '6' ? second : first) + yes);
             }
             last += 10;
-            Rows guests{"dora@example.org", "me@example.org"};
+            Rows guests{"dora@example.org|0", "me@example.org|2"};
             if (order.find('5') != order.npos)
-                guests.insert(guests.begin(), "carl@example.org");
-            EXPECT_EQ(Query("select email from emailMeetingResponseBean_t where meetingid = '" + id +
-                            "' order by 1"),
+                guests.insert(guests.begin(), "carl@example.org|1");
+            EXPECT_EQ(Query("select email, required from emailMeetingResponseBean_t where meetingid = '" +
+                            id + "' order by 1"),
                       guests)
                 << order << areCounted;
         }

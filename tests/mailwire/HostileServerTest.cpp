@@ -88,11 +88,6 @@ TEST(HostileServer, WhoSendsMailsUnaskedWithoutEndIsLeft) {
 TEST(HostileServer, WhoListsFoldersWithoutEndIsLeft) {
     Fill("folders");
     std::string endless; // made beforehand, as the client doesn't wait for ever
-    endless.reserve(151'000'000);
-    for (int number = 0; number < 150; ++number)
-        endless.append("* LIST (")
-            .append(1'000'000, 'x')
-            .append(") \"/\" f" + std::to_string(number) + "\r\n");
     std::atomic<bool> isHostile = true;
     const Proxy proxy(PlainServer().GetPort(), [&](std::string& reply) {
         if (const std::size_t at = reply.find("* LIST"); at != reply.npos && isHostile)
@@ -100,9 +95,18 @@ TEST(HostileServer, WhoListsFoldersWithoutEndIsLeft) {
     });
     const auto client = MakePlainClient(proxy.GetPort(), "folders");
     const auto list = [&] { return client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }); };
-    EXPECT_EQ(list().code, 6);
-    isHostile = false;
-    EXPECT_TRUE(list().IsSuccess());
+    for (const auto& [count, length] : {std::pair(150, 1'000'000), {100'000, 0}}) {
+        endless.clear();
+        endless.reserve(151'000'000);
+        for (int number = 0; number < count; ++number)
+            endless.append("* LIST (")
+                .append(length, 'x')
+                .append(") \"/\" f" + std::to_string(number) + "\r\n");
+        isHostile = true;
+        EXPECT_EQ(list().code, 6) << count;
+        isHostile = false;
+        EXPECT_TRUE(list().IsSuccess());
+    }
 }
 
 TEST(HostileServer, ALengthBeyondAllReasonEndsInAnError) {

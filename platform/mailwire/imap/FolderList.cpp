@@ -7,7 +7,7 @@ namespace Mailwire {
 
 namespace {
 
-constexpr std::size_t kMostMails = 20'000'000; // more would be a slip of the server's, and fill the memory
+constexpr std::size_t kMostMails = 5'000'000; // more would be a slip of the server's, and fill the memory
 
 [[noreturn]] void BreakUnreadable(Session& session) {
     session.Break(Fault::Unreadable, "The mail server's list of the folder's mails is unreadable");

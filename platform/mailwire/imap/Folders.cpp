@@ -13,6 +13,8 @@ namespace {
 
 using Varnu::AsciiText::ContainsNoCase;
 
+constexpr std::size_t kMostFolders = 100'000; // the windows would stand still for more
+
 std::string ReadAttributes(const Value& list) {
     std::string text;
     for (const Value& attribute : list.GetItems())
@@ -45,7 +47,7 @@ std::vector<ListedFolder> List(Session& session, const std::string& what) {
         const Value attributes = Value::Take(rest);
         const Value delimiter = Value::Take(rest);
         std::string_view name = rest;
-        if (!attributes.IsList() || !delimiter || !Value::Take(name))
+        if (!attributes.IsList() || !delimiter || !Value::Take(name) || folders.size() >= kMostFolders)
             session.Break(Fault::Unreadable, "The mail server's list of folders is unreadable");
         if (std::string rawName = ReadName(rest); CanBeNamed(rawName))
             folders.push_back({std::move(rawName), ReadAttributes(attributes), delimiter.GetText()});

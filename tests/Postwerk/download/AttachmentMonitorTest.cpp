@@ -1,3 +1,4 @@
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/WideText.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
@@ -117,6 +118,10 @@ TEST_F(AttachmentMonitor, PartsOfSeveralMailsAreSavedTogetherAfterOneQuestion) {
     std::vector<std::wstring> told; // after the file is there
     EXPECT_TRUE(WaitFor([&] { return !(told = TakeMessages()).empty(); }));
     EXPECT_THAT(told, ElementsAre(HasSubstr(L"single")));
+
+    me.Services().EMailAttachmentMonitor()->DownloadInAttCenterWindow({EMailPartGenerateKey(99, "2")});
+    EXPECT_TRUE(WaitFor(
+        [] { return TakeMessages() == std::vector<std::wstring>{LangUtils::GetMText("no such email.")}; }));
 
     saveAll(ZQ::UI::AnswerOK);
     const Files all{{"a.txt", "of one"}, {"a (2).txt", "of two"}, {"b.txt", "b"}, {"single", "of one"}};

@@ -461,11 +461,12 @@ TEST_F(Windows, TheAttachmentManagerFiltersAndOpens) {
     AddPart(Add("text", "Inline"), "logo.png", Picture(), true);
     const int junk = account.AddFolder("Junk", 5);
     AddPart(account.AddMail({.folderId = junk, .subject = "What a filter held back"}), "Invoice.pdf", "spam");
-    AddPart(Add("text", "Spring workshop: rooms and agenda"), "Agenda.pdf", std::string(188'600, 'a'));
     const Opened opened;
     UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(account.Context());
-    UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(account.Context());
     const auto window = WaitForWindow("attachment_manager");
+    AddPart(Add("text", "Spring workshop: rooms and agenda"), "Agenda.pdf", std::string(188'600, 'a'));
+    UI::IAttachmentDownloadFormAction::ShowBigDownloadForm(account.Context());
+    Settle();
     EXPECT_EQ(CountWindows("attachment_manager"), 1);
     EXPECT_THAT(RowNames(window.Get()), ElementsAre(L"Agenda.pdf", L"Studio.JPEG", L"Budget.xlsx"));
     if (const char* folder = std::getenv("PICTURES"))

@@ -46,6 +46,11 @@ public:
         __DoSearch();
     }
 
+    void Refresh() {
+        m_query.page = 0;
+        __DoSearch();
+    }
+
     void GoInto() { m_table.GoInto(); }
 
     void LoadNextPage() {
@@ -113,6 +118,8 @@ public:
         m_search.SetFocus();
     }
 
+    void Refresh() { m_list.Refresh(); }
+
     void KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool& handled) override {
         handled = _CloseOnEscape(info);
     }
@@ -135,6 +142,8 @@ void IAttachmentDownloadFormAction::ShowBigDownloadForm(const boost::shared_ptr<
         return;
     const auto open = g_forms.Find(context, 0);
     const auto form = open ? open : g_forms.Build(context, 0);
+    if (open) // what has come since is missing there
+        open->Refresh();
     if (!form->IsVisible())
         form->Show();
     form->BringWindowToTop();

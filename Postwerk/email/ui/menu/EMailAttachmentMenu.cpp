@@ -1,5 +1,7 @@
 #include "DllUIWrapper/controls/menu/MenuCallback.h"
+#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
+#include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -79,6 +81,8 @@ void CEMailMenuUtils::PopupForAttachmentCenter(const context_ptr& context, const
         } else if (command == kListOpenMail) {
             if (const auto mail = services.EMailInfoManager()->GetEMail(mailId))
                 DisplayEMailInForm(context, mail->GetGroupId(), 0);
+            else
+                UI::Dlg::CToastDialog::ShowMessage(LangUtils::GetMText("no such email."));
         } else if (command == kListSave && keys.size() == 1) {
             services.EMailAttachmentMonitor()->Download(keys.front());
         } else if (command == kListSave && !keys.empty()) {

@@ -85,6 +85,11 @@ void TellThatItIsNotSaved(const std::wstring& name) {
     });
 }
 
+// Another program may have deleted the mail while it stood in a list.
+void TellThatItIsGone() {
+    UI::Dlg::CToastDialog::ShowMessage(GetMText("no such email."));
+}
+
 // How many of them a message names: with more, a screen would have no room for the buttons.
 std::size_t CountNamed(const std::vector<std::string>& names) {
     constexpr std::size_t kMostBytes = 800;
@@ -160,7 +165,10 @@ public:
     }
 
     void Download(const std::string& key) override {
-        if (const part_t part = __FindPart(key); part && !IsCloudFile(part))
+        const part_t part = __FindPart(key);
+        if (!part)
+            TellThatItIsGone();
+        else if (!IsCloudFile(part))
             __SaveAs(key, AttachmentFiles::NameOf(part->GetFileName()));
     }
 
@@ -170,9 +178,11 @@ public:
 
     void Open(const std::string& key) override {
         const part_t part = __FindPart(key);
-        if (part && IsCloudFile(part) && !part->IsEmpty())
+        if (!part)
+            TellThatItIsGone();
+        else if (IsCloudFile(part) && !part->IsEmpty())
             OpenCloudPage(part->GetLocalPath());
-        else if (part)
+        else
             __Request(part).open = true;
     }
 

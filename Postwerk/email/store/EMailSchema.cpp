@@ -66,6 +66,7 @@ bool CEMailSchema::CheckVersion() {
     GuardedCall([this] {
         m_database.CreateModel(); // a table that came without a new version, and columns
         __CheckTableColumn("emailDraftBean_t", "answeredId", "INTEGER", "0");
+        __CheckTableColumn("emailDraftBean_t", "answeredSender", "TEXT", "''");
         __CheckTableColumn("pendingActionBean_t", "mailDate", "UNSIGNED INTEGER", "0");
         __AddQueryIndexes();
     });

@@ -836,17 +836,27 @@ TEST_F(ConversationPage, OfTwoKeptRepliesTheNewerComesBack) {
 }
 
 TEST_F(ConversationPage, AKeptReplyStaysWithTheMailThatItAnswers) {
-    const int question = Add("question"), other = Add("another one");
-    account.Write([&](auto& store) {
-        auto forged = store.GetEMailContent(other);
-        forged->m_messageID = store.GetEMailContent(question)->m_messageID;
-        forged.Update();
-    });
+    const auto addSame = [&](const std::string& from) {
+        const int id = account.AddMail({.folderId = inbox, .from = from, .flags = 1, .text = "question"});
+        account.Write([&](auto& store) {
+            auto mail = store.GetEMailContent(id);
+            mail->m_messageID = "question@example.org";
+            mail.Update();
+        });
+        return id;
+    };
+    const int question = addSame("ada@example.org"), forged = addSame("eve@example.org");
     const auto replies = account.Services().EMailReplyManager();
     EXPECT_TRUE(
         replies->KeepReply(Json::object{{"emailId", question}, {"body", "yes"}}, std::string(32, '0')));
-    EXPECT_TRUE(replies->FindKeptReply({other}).is_null());
-    EXPECT_EQ(replies->FindKeptReply({other, question})["emailId"], Json(question));
+    EXPECT_TRUE(replies->FindKeptReply({forged}).is_null());
+    EXPECT_EQ(replies->FindKeptReply({forged, question})["emailId"], Json(question));
+
+    // It may be moved by another program, and fetched anew from there.
+    Delete(account, inbox, question);
+    EXPECT_TRUE(replies->FindKeptReply({forged}).is_null());
+    const int moved = addSame("ada@example.org");
+    EXPECT_EQ(replies->FindKeptReply({forged, moved})["emailId"], Json(moved));
 }
 
 TEST_F(ConversationPage, AReplyThatIsTypedInTwoWindowsIsOneText) {

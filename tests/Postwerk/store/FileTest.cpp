@@ -39,7 +39,7 @@ protected:
             {21760, "emailMeetingResponseBean_t", {"required", "syncflag", "emailrecordid"}},
             {21504, "emailPureAddressBean_t", {"m_createdate"}},
             {21248, "draftAttachmentBean_t", {"content"}},
-            {20992, "emailDraftBean_t", {"m_draftType", "m_sent", "answeredId"}},
+            {20992, "emailDraftBean_t", {"m_draftType", "m_sent", "answeredId", "answeredSender"}},
             {20480, "emailPureAddressBean_t", {"m_type"}},
             {20480, "emailContentBean_t", {"fromaddressId"}}};
         sql += "drop index emailPureAddressBean_t_m_type_index; drop table pendingActionBean_t;";
@@ -84,6 +84,7 @@ TEST_F(StoreFile, OldOnesMigrate) {
     const std::string noMailDates = Schema() +
                                     "alter table pendingActionBean_t drop column mailDate;"
                                     "alter table emailDraftBean_t drop column answeredId;"
+                                    "alter table emailDraftBean_t drop column answeredSender;"
                                     "insert into emailDraftBean_t(m_guid, m_body) values('old', 'kept');"
                                     "pragma user_version=24576;";
     for (const std::string& sql :

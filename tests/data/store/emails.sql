@@ -84,7 +84,8 @@ CREATE TABLE emailDraftBean_t(
     m_plain TEXT,
     m_draftType INTEGER,
     m_sent TEXT,
-    answeredId INTEGER);
+    answeredId INTEGER,
+    answeredSender TEXT);
 CREATE TABLE emailFolderBean_t(
     recordid INTEGER PRIMARY KEY AUTOINCREMENT,
     m_folderType INTEGER,

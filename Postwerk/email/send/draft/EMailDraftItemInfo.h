@@ -68,9 +68,13 @@ public:
     const std::string& GetRefList() const { return m_bean->m_refs; } // message ids between ";"
     void SetRefList(const std::string& references) { m_bean->m_refs = references; }
 
-    // The mail that a quick reply answers; 0 for any other draft.
+    // The mail that a quick reply answers, and the address that it came from; 0 for any other draft.
     int GetAnsweredId() const { return m_bean->answeredId; }
-    void SetAnsweredId(int mailId) { m_bean->answeredId = mailId; }
+    const std::string& GetAnsweredSender() const { return m_bean->answeredSender; }
+    void SetAnswered(int mailId, const std::string& sender) {
+        m_bean->answeredId = mailId;
+        m_bean->answeredSender = sender;
+    }
 
     int GetState() const { return m_bean->m_state; }
     void SetState(int state) { m_bean->m_state = state; }

@@ -207,7 +207,8 @@ draft_ptr MakeQuickReply(const context_ptr& context, const mail_ptr& mail, const
     const auto header = mail ? mail->GetHeader() : nullptr;
     if (header)
         draft->SetRefList(ReplyUtils::ListReferences(*mail));
-    draft->SetAnsweredId(mail ? mail->GetRecordId() : 0);
+    if (mail)
+        draft->SetAnswered(mail->GetRecordId(), mail->GetFromEMail());
     draft->SetDraftType(TypeOfAnswer(*draft));
     SetRecipients(*draft, info);
     // The page names a mail without a subject by a few words of ours.
@@ -351,8 +352,9 @@ bool CEMailReplyManager::__IsReplyTo(const CEMailDraftItemInfo& reply, int mailI
     const int answered = reply.GetAnsweredId();
     if (answered == mailId || FindMail(GetContext(), answered))
         return answered == mailId;
-    const auto mail = FindMail(GetContext(), mailId);
-    return mail && mail->GetHeader() && ReplyUtils::ListReferences(*mail) == reply.GetRefList();
+    const auto mail = FindMail(GetContext(), mailId); // the same, if another program has moved it
+    return mail && mail->GetHeader() && boost::iequals(mail->GetFromEMail(), reply.GetAnsweredSender()) &&
+           ReplyUtils::ListReferences(*mail) == reply.GetRefList();
 }
 
 json11::Json CEMailReplyManager::FindKeptReply(const std::vector<int>& mailIds) {

@@ -71,7 +71,8 @@ void CEMailAccountBean::TableMetaInfo(IColumnVisitor& visitor) {
 void CEMailDraftBean::TableMetaInfo(IColumnVisitor& visitor) {
     Show(visitor, COLUMN(m_guid, kPrimaryKey), COLUMN(m_from), COLUMN(m_subject), COLUMN(m_to), COLUMN(m_cc),
          COLUMN(m_bcc), COLUMN(m_body), COLUMN(m_state), COLUMN(m_createdate), COLUMN(m_refs), COLUMN(bReady),
-         COLUMN(m_senthtml), COLUMN(m_plain), COLUMN(m_draftType), COLUMN(m_sent), COLUMN(answeredId));
+         COLUMN(m_senthtml), COLUMN(m_plain), COLUMN(m_draftType), COLUMN(m_sent), COLUMN(answeredId),
+         COLUMN(answeredSender));
 }
 
 void CEMailPureAddressBean::TableMetaInfo(IColumnVisitor& visitor) {

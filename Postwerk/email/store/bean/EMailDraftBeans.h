@@ -36,6 +36,7 @@ public:
     int m_draftType = 0;
     std::string m_sent;
     int answeredId = 0;
+    std::string answeredSender;
 };
 
 // A file of a draft; it goes with the draft's row, and can't be stored before it.

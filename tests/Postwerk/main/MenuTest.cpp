@@ -151,6 +151,26 @@ TEST_F(OpenMenu, MeansNoAnswerThatHasComeMeanwhile) {
     EXPECT_EQ(OnServer("INBOX", "UNSEEN"), Subjects{"Re: Re: Plan"});
 }
 
+// Anybody who has got a copy of it can name it as the mail that he answers. What was thrown away isn't
+// missed.
+TEST_F(OpenMenu, MarksAStrangersMailAsReadWithoutWhatAFriendHasWrittenElsewhere) {
+    const std::string priya = "priya@example.org";
+    Put({.from = user, .to = priya, .subject = "Hello", .folder = "Sent"});
+    Put({.from = priya, .subject = "Contract", .id = "contract@x", .folder = "Archive"});
+    Put({.from = priya, .subject = "Draft", .answers = "contract@x", .folder = "Trash"});
+    Put({.from = "eve@evil.example", .subject = "Sneakers", .answers = "contract@x"});
+    SignIn();
+    for (const char* folder : {"sent", "delete", "allmail", "email_tab"}) {
+        Click(folder);
+        EXPECT_SOON(list.Titles().size(), 1u);
+    }
+    RightClick(list[L"Sneakers"]);
+    Pick("Mark as read");
+    EXPECT_SOON(OnServer("INBOX", "SEEN"), Subjects{"Sneakers"});
+    EXPECT_SOON(OnServer("Trash", "SEEN"), Subjects{"Draft"});
+    EXPECT_EQ(OnServer("Archive", "SEEN"), Subjects{});
+}
+
 TEST_F(OpenMenu, StarsWhatTheRowShowsAndNotAnAnswerThatWasThrownAway) {
     Put({.subject = "Plan", .id = "plan@x"});
     Put({.subject = "Re: Plan", .answers = "plan@x", .folder = "Trash"});

@@ -137,6 +137,20 @@ void TakeOutFiled(conversation_t& mails, int allMailId) {
         std::erase_if(mails, isElsewhere);
 }
 
+// Nobody would read any more what a friend has written there.
+void TakeOutFriendsFiled(conversation_t& mails, CEMailFolderMapping& folders) {
+    conversation_t kept = mails;
+    TakeOutThrownAway(kept, folders);
+    conversation_t meant = kept;
+    TakeOutFiled(meant, folders.GetFolderId(folder_allmail));
+    const auto isIn = [](const conversation_t& some, const written_t& one) {
+        return std::ranges::count(some, one.mail, &written_t::mail) > 0;
+    };
+    std::erase_if(mails, [&](const written_t& one) {
+        return one.bond != kStranger && isIn(kept, one) && !isIn(meant, one);
+    });
+}
+
 } // namespace
 
 CChosenMails::CChosenMails(const boost::shared_ptr<CEMailContext>& context, int folderId,
@@ -202,7 +216,12 @@ CChosenMails& CChosenMails::Quietly() {
 }
 
 void CChosenMails::MarkRead(bool read) const {
-    __Do([&](CEMailActionManager& actions, const auto& ids) { actions.MakeEMailAsReaded(ids, read); });
+    CChosenMails meant = *this;
+    if (m_folderId == 0)
+        meant.m_mailIds = Without(m_context, m_mailIds, [&](conversation_t& mails) {
+            TakeOutFriendsFiled(mails, *m_context->AppRes()->EMailFolderMapping());
+        });
+    meant.__Do([&](CEMailActionManager& actions, const auto& ids) { actions.MakeEMailAsReaded(ids, read); });
 }
 
 void CChosenMails::Star(bool starred) const {

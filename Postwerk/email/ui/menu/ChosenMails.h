@@ -32,6 +32,8 @@ public:
     // Leaves the list's selection where it is.
     CChosenMails& Quietly();
 
+    // Of what is seen from no folder, a stranger's mail takes none along that a friend has written and that
+    // lies elsewhere, unless it was thrown away.
     void MarkRead(bool read) const;
     void Star(bool starred) const;
     // Of what is seen from no folder, a stranger's mail takes none along that others have written and that

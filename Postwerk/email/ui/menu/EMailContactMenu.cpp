@@ -2,15 +2,17 @@
 #include "DllUIWrapper/helper/Callback.h"
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "Postwerk/addrbook/ui/ABModuleMain.h"
+#include "Postwerk/email/model/RecordIds.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailContactGroup.h"
 #include "Postwerk/email/model/address/EmailContactGroupManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/store/bean/BeanId.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/ui/category/ContactCategoryForm.h"
 #include "Postwerk/email/ui/menu/AccountMenu.h"
-#include "Postwerk/email/ui/menu/ChosenMails.h"
 #include "Postwerk/email/ui/menu/EMailMenuUtils.h"
 #include "Postwerk/helper/Questions.h"
 #include "Postwerk/notify/AppActions.h"
@@ -24,12 +26,12 @@ using context_ptr = CEMailMenuUtils::context_ptr;
 // As in "menu/email_contact_right.xml".
 enum command_t { kMarkRead = 1, kManage, kDelete };
 
-void MarkRead(const context_ptr& context, CApplicationResource& services, CEMailContactGroup& category) {
+void MarkRead(CApplicationResource& services, CEMailContactGroup& category) {
     const auto addressIds = RecordIdsOf<id_set_t>(category.GetAddressList());
-    if (!addressIds.empty())
-        CChosenMails(context, 0,
-                     services.EMailDatabaseManager()->QueryEMailConversationFromAllUnread(addressIds))
-            .MarkRead(true);
+    if (addressIds.empty())
+        return;
+    const auto unread = services.EMailDatabaseManager()->QueryEMailConversationFromAllUnread(addressIds);
+    services.EMailActionManager()->MakeEMailAsReaded({unread.begin(), unread.end()}, true);
 }
 
 void Delete(const context_ptr& context, int categoryId) {
@@ -57,7 +59,7 @@ void CEMailMenuUtils::PopupEMailContactRightMenu(const context_ptr& context, int
     menu.Popup(
         [=](CApplicationResource& now, int command) {
             if (command == kMarkRead)
-                MarkRead(context, now, *category);
+                MarkRead(now, *category);
             else if (command == kManage)
                 IContactCategryFormAction::Popup(context, categoryId);
             else if (command == kDelete)

@@ -64,7 +64,7 @@ void DoCommand(const CEMailMenuUtils::context_ptr& context, CApplicationResource
     case kMarkUnread:
         return chosen.MarkRead(false);
     case kMarkRead: // in every folder, or the row would stay unread
-        return CChosenMails(context, folderId, seen).MarkRead(true);
+        return CChosenMails(context, 0, seen).MarkRead(true);
     case kStar:
     case kUnstar:
         return actions.MakeStarredForGroup(groupId, folderId, command == kStar);

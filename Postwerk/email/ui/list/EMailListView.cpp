@@ -22,7 +22,7 @@
 namespace Varnu::PluginNS {
 namespace {
 
-constexpr int kRepeatGuard = 300, kReplyCheck = 2000; // milliseconds
+constexpr int kRepeatGuard = 300; // milliseconds
 
 } // namespace
 
@@ -60,6 +60,7 @@ void CEMailListView::_OnContextChanged() {
     m_foldersChanged = {};
     m_mailsRemoved = {};
     m_mailsMoved = {};
+    m_draftsChanged = {};
     if (!GetContext())
         return;
 
@@ -71,6 +72,8 @@ void CEMailListView::_OnContextChanged() {
     });
     const auto leaving = [this](const std::vector<int>& mailIds) { __OnMailsLeaving(mailIds); };
     m_mailsRemoved = hub->onEMailListViewSelectNext.Add(leaving);
+    // Once the reply has been sent under which a mail has stayed open, all buttons would do nothing.
+    m_draftsChanged = hub->onEMailDraftBeanDbChanged.Add([this](const auto&) { __CloseIfGone(); });
     m_mailsMoved = hub->onEMailListViewMoveToFolder.Add(leaving);
 }
 
@@ -196,8 +199,8 @@ void CEMailListView::__CloseIfGone() {
     const auto group = __GetOpened();
     if (group && !MailsInFolder(*group, GetMeantFolderId()).empty())
         return;
-    if (m_reading->HasReply()) // once it has been sent, all buttons would do nothing
-        return m_replied.Reset(UILoop::DelayPost([this] { __CloseIfGone(); }, kReplyCheck));
+    if (m_reading->HasReply())
+        return;
     m_opened = 0;
     m_reading->ShowDefaultPage();
 }

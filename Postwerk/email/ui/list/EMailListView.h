@@ -1,7 +1,6 @@
 #pragma once
 
 #include "DllUIWrapper/controls/table/TableViewWrapper.h"
-#include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/email/ui/list/EMailGroupTableViewSection.h"
 #include "Postwerk/email/ui/menu/MailInSight.h"
 
@@ -72,8 +71,7 @@ private:
     int m_listCount = 0;                                    // of those shown so far
     CDelayPostProxy m_forgetOpened;
     CLifeToken m_life;
-    UIPostScope m_replied;
-    UI::CTypedNotifyWrapper m_foldersChanged, m_mailsRemoved, m_mailsMoved;
+    UI::CTypedNotifyWrapper m_foldersChanged, m_mailsRemoved, m_mailsMoved, m_draftsChanged;
 };
 
 } // namespace Varnu::PluginNS

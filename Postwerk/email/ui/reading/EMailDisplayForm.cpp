@@ -72,11 +72,11 @@ public:
 
     // Not under the hands of somebody who types a reply: the next keys would go to another window.
     void CloseWithoutMails() {
-        constexpr int kReplyCheck = 2000; // milliseconds
-        if (m_renderView->HasReply())
-            m_replied.Reset(UILoop::DelayPost([this] { CloseWithoutMails(); }, kReplyCheck));
-        else
-            __CloseForGood();
+        if (!m_renderView->HasReply())
+            return __CloseForGood();
+        m_draftsChanged = GetContext()->UINotifyManager()->onEMailDraftBeanDbChanged.Add([this](const auto&) {
+            UILoop::Post(BindWeak(weak_from_this(), &CEMailDisplayForm::CloseWithoutMails));
+        });
     }
 
     void Closing(bool& cancel) override {
@@ -132,8 +132,7 @@ private:
     boost::shared_ptr<IEMailRenderViewAction> m_renderView;
     UI::CTextView m_accountInfo;
     bool m_isClosing = false, m_isReplyKept = false, m_isWithoutMails = false;
-    UI::CTypedNotifyWrapper m_nickNameChanged, m_mailsRemoved, m_mailsMoved;
-    UIPostScope m_replied;
+    UI::CTypedNotifyWrapper m_nickNameChanged, m_mailsRemoved, m_mailsMoved, m_draftsChanged;
 };
 
 using forms_t = UI::CAccountFormsT<CEMailDisplayForm>;

@@ -103,6 +103,26 @@ TEST_F(BrowserTest, RunsNoCommandForWhoeverTypesOnWhereThePageHasEnded) {
     EXPECT_EQ(*deleted, 1);
 }
 
+// An input method leaves no key to the page.
+TEST_F(BrowserTest, RunsNoCommandWhereAPageHasEndedThatWasWrittenInWithoutAKey) {
+    const auto deleted = std::make_shared<int>();
+    Services().GetHotKeyService()->RegisterForWindow(
+        "Del", "test", new FunctionKey([=](ZQ::UI::INativeWindow*) { ++*deleted; }));
+    Open("<title>-</title><input id='field' oninput='document.title = this.value'>");
+    window["view"]->SetFocus();
+    view->CallJS("document.getElementById('field').focus()");
+    ASSERT_TRUE(WaitFor([&] {
+        InputMethod(L"", L"好");
+        return document->title.ends_with(L"好好");
+    }));
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGKILL);
+    ASSERT_TRUE(WaitFor([&] { return document->finished == 2; }));
+    PressKey(ZQ::Types::KeyDelete);
+    WaitFor([] { return false; }, 300);
+    EXPECT_EQ(*deleted, 0);
+}
+
 // People type on in a search field, or in a window of its own, while a page that hung is loaded again.
 TEST(BrowserPlace, APageInANewProcessTakesNobodysKeyboard) {
     for (const bool isElsewhere : {false, true}) {

@@ -18,6 +18,12 @@ bool ChangesPage(const QEvent& event) {
            event.type() == QEvent::MouseButtonPress || event.type() == QEvent::Drop;
 }
 
+// As Chinese is written.
+bool WritesWithoutKey(const QEvent& event) {
+    return event.type() == QEvent::InputMethod &&
+           !static_cast<const QInputMethodEvent&>(event).commitString().isEmpty();
+}
+
 // The person turns to the page, away from it, or to something else there.
 bool IsTurn(const QEvent& event) {
     switch (event.type()) {
@@ -96,6 +102,8 @@ bool KeyOrder::IsLostLetter(const QEvent& event) {
     const bool isKey = event.type() == QEvent::KeyPress && !IsMark(event), isTurn = IsTurn(event);
     if (isKey)
         m_isWriting = keyboard && keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
+    else if (WritesWithoutKey(event))
+        m_isWriting = true;
     else if (event.type() == QEvent::FocusOut && isTurn)
         m_isWriting = false;
     if (isTurn || m_isWriting)

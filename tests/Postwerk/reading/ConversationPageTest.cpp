@@ -475,6 +475,28 @@ TEST_F(ConversationPage, ShowsWhatAnAnswerQuotesThatThePersonNeverGot) {
     EXPECT_EQ(showsQuote(first, true), "false");
 }
 
+// Whoever else has got it can give a later mail its id.
+TEST_F(ConversationPage, ShowsWhatAnAnswerQuotesAlsoBesideALaterMailWithThatId) {
+    const Pane pane(account.Context());
+    for (const std::string id : {"another", "earlier"}) {
+        const int first = Add("Shall we have the bazaar on 20 March?");
+        const int answer =
+            AddAnswer(first,
+                      Html("<p>Yes.</p><div data-quoted><p>Ben wrote:</p><p>The hall is taken. "
+                           "Let us have it on the 27th.</p></div>"),
+                      "ann@example.org", 0);
+        SetReferences(answer); // to a mail that the person never got
+        const int later = AddAnswer(first, "Who brings a cake?", "eve@example.org");
+        account.Write([&](auto& store) {
+            auto forged = store.GetEMailContent(later);
+            forged->m_messageID = id + "@example.org";
+            forged.Update();
+        });
+        pane.ShowMail(answer);
+        EXPECT_EQ(pane.page.Eval("frames()[0].body.innerText.includes('27th')"), "true") << id;
+    }
+}
+
 // In another account the ids mean other mails.
 TEST_F(ConversationPage, UnfoldsNothingThatASearchHasFoundInAnotherAccount) {
     const auto ids = AddConversation(3);

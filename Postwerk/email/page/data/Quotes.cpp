@@ -58,7 +58,7 @@ bool QuotesPerson(CEMailInfo& mail) {
 }
 
 // The last of those that it names, or 0 if that isn't here. A stranger may have given a later mail the same
-// id.
+// id. The copy of the person's own can be later than a quick answer.
 int FindAnswered(CEMailInfo& mail) {
     const auto conversation = mail.GetGroup();
     const std::string references = mail.GetHeader()->GetRefList();
@@ -66,7 +66,9 @@ int FindAnswered(CEMailInfo& mail) {
     boost::shared_ptr<CEMailInfo> oldest;
     for (const auto& other : conversation ? conversation->GetEMailList() : email_list_t())
         if (const auto header = other->GetHeader();
-            header && header->GetMessageId() == answered && (!oldest || other->GetDate() < oldest->GetDate()))
+            header && header->GetMessageId() == answered &&
+            (other->GetDisplayPriority() < mail.GetDisplayPriority() || other->IsFromPerson()) &&
+            (!oldest || other->GetDate() < oldest->GetDate()))
             oldest = other;
     return oldest ? oldest->GetRecordId() : 0;
 }

@@ -12,6 +12,7 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/page/PageAddress.h"
 #include "Postwerk/email/page/data/EMailJSDataProvider.h"
+#include "Postwerk/email/page/data/Quotes.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/send/reply/EMailReplyManager.h"
@@ -26,6 +27,7 @@
 #include "platform/viewkit/Dialogs.h"
 #include "tests/Postwerk/reading/StoredMail.h"
 #include "tests/ViewkitBrowser/Renderers.h"
+#include "tests/support/ProcessorTime.h"
 #include "tests/support/Repeat.h"
 
 #include <boost/algorithm/string/replace.hpp>
@@ -495,6 +497,22 @@ TEST_F(ConversationPage, ShowsWhatAnAnswerQuotesAlsoBesideALaterMailWithThatId) 
         pane.ShowMail(answer);
         EXPECT_EQ(pane.page.Eval("frames()[0].body.innerText.includes('27th')"), "true") << id;
     }
+}
+
+// One of the others may have written what takes long to compare.
+TEST_F(ConversationPage, ShowsQuotesThatWouldTakeTooLongToCompare) {
+    const std::string letters(30, 'a'),
+        known = Repeat(letters + "bc ", 6000),
+        quoted = Repeat(letters + "bac ", 110) + Repeat(letters + "bc ", 3000);
+    Varnu::PluginNS::email_list_t mails;
+    const int first = Add("first");
+    for (int i = 0; i < 12; ++i)
+        mails.push_back(account.Services().EMailInfoManager()->GetEMail(AddAnswer(
+            first, Html("<p>all " + known + "</p><div data-quoted><p>all " + quoted + "</p></div>"))));
+    const Varnu::UI::CQuotes quotes(*account.Services().EMailInfoManager(), mails);
+    const std::clock_t begin = std::clock();
+    EXPECT_GE(quotes.FindRemarks().size(), mails.size() - 1);
+    EXPECT_LT(std::clock() - begin, ProcessorTime(4));
 }
 
 // In another account the ids mean other mails.

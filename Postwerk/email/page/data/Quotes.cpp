@@ -12,6 +12,8 @@
 #include "Postwerk/email/page/data/QuoteRemarks.h"
 #include "Postwerk/email/send/reply/ReplyUtils.h"
 
+#include <ctime>
+
 namespace Varnu::UI {
 namespace {
 
@@ -19,6 +21,13 @@ using namespace PluginNS;
 
 // So many letters may stand above a quote, but office programs write many lines.
 constexpr std::size_t kShortHead = 100, kLongHead = 400;
+
+// That this thread has worked.
+double Seconds() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+}
 
 std::string TextOf(CEMailInfo& mail) {
     const auto part = mail.GetTextPart();
@@ -131,8 +140,14 @@ std::set<int> CQuotes::FindRemarks() const {
         letters[id] = QuoteRemarks::Read(text);
         letters[id].isStrangers = m_strangers.contains(id);
     }
+    constexpr double kPatience = 1; // in which hundreds are compared, unless they are made to take long
+    const double start = Seconds();
     std::set<int> found;
     for (const auto& [id, earlier] : m_earlier) {
+        if (Seconds() - start > kPatience) { // what isn't known to be a repetition is shown
+            found.insert(id);
+            continue;
+        }
         std::vector<const QuoteRemarks::letters_t*> others;
         for (const int other : earlier)
             others.push_back(&letters[other]);

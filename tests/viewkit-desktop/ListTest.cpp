@@ -70,8 +70,12 @@ TEST(Choice, AListThatIsHigherThanTheScreenStaysAtTheChosenItemWhileTheMouseIsOn
     choice->SetSelectedIndex(50);
     window->MoveTo(100, 300);
     TheDesktop().Activate(window.Get());
-    TheDesktop().Start({"xdotool", "mousemove", "150", "345", "click", "1"});
-    EXPECT_TRUE(ZQ::Testing::WaitFor([] { return !ZQ::Testing::MenuTitles().empty(); }));
+    const auto isOpen = [] { return !ZQ::Testing::MenuTitles().empty(); };
+    for (int tries = 0; tries < 5 && !isOpen(); ++tries) { // a new window may not hear the first press
+        TheDesktop().Start({"xdotool", "mousemove", "150", "345", "click", "1"});
+        ZQ::Testing::WaitFor(isOpen, 10'000);
+    }
+    ASSERT_TRUE(isOpen());
     TheDesktop().Start(
         {"sh", "-c", "xdotool sleep 1 mousemove 151 345 sleep 1 mousemove 350 480 sleep 0.2 click 1"});
     EXPECT_TRUE(ZQ::Testing::WaitFor([&] { return choice->GetSelectedIndex() != 50; }));

@@ -10,6 +10,7 @@
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 #include "tests/Postwerk/send/Sender.h"
 
 #include <filesystem>
@@ -48,12 +49,12 @@ protected:
     }
     // The draft goes when the mail lies in the server's folder. Asking the server each time would slow the
     // clock down.
-    static bool PassTimeUntilFiled(CApplicationResource& services, const draft_ptr& draft, int seconds = 1) {
-        return PassTimeUntil([&] { return !services.EMailDraftManager()->GetExists(draft->GetEMailId()); },
-                             seconds);
+    static bool PassTimeUntilFiled(CApplicationResource& services, const draft_ptr& draft) {
+        return PassTimeUntil([&] { return !services.EMailDraftManager()->GetExists(draft->GetEMailId()); });
     }
-    bool PassTimeUntilFiled(const draft_ptr& draft, int seconds = 1) {
-        return PassTimeUntilFiled(Services(), draft, seconds);
+    bool PassTimeUntilFiled(const draft_ptr& draft) { return PassTimeUntilFiled(Services(), draft); }
+    bool IsFiled(const draft_ptr& draft) {
+        return !Services().EMailDraftManager()->GetExists(draft->GetEMailId());
     }
     int CountStored() {
         return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(SentFolderId());
@@ -263,8 +264,25 @@ TEST_F(SentFolderTest, HoldsAMailThatTheServerHasFirstRefused) {
     const auto draft = Write({"bob@example.org"}, "Hello");
     Start(draft);
     Finish(draft);
-    EXPECT_TRUE(PassTimeUntilFiled(draft, 60));
-    EXPECT_GT(uploads, 1);
+    EXPECT_TRUE(PassTimeUntil([&] { return uploads == 1; }));
+    for (int minutes = 0; minutes < 15 && !IsFiled(draft); minutes += 3) {
+        TimeHelper::SetNow(TimeHelper::Now() + 180);
+        WaitFor([&] { return IsFiled(draft); }, 3000); // the queue looks every two seconds
+    }
+    EXPECT_TRUE(IsFiled(draft));
+    EXPECT_EQ(Count(me, "Sent"), 1);
+}
+
+TEST_F(SentFolderTest, HoldsARefusedMailAsSoonAsThePersonAsksForNewOnes) {
+    SignInSpoiling(2, [](std::string& command) { boost::replace_first(command, "Sent", "None"); });
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    Finish(draft);
+    EXPECT_TRUE(PassTimeUntil([&] { return uploads == 1; }));
+    EXPECT_TRUE(WaitFor([&] {
+        (*account)->UINotifyManager()->onReceiveMail.Fire();
+        return IsFiled(draft);
+    }));
     EXPECT_EQ(Count(me, "Sent"), 1);
 }
 

@@ -30,6 +30,7 @@
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/email/sync/connection/EMailOneSolution.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
+#include "Postwerk/notify/EMailUINotifyManager.h"
 
 #include <boost/algorithm/string/predicate.hpp>
 #include <boost/algorithm/string/replace.hpp>
@@ -57,15 +58,6 @@ void ResyncSentFolder(CApplicationResource& services) {
     services.EMailFolderSyncManager()->ResyncSentbox();
 }
 
-// In seconds. A large mail that never gets through would keep the line busy; without a line, nothing does.
-int PauseAfter(int pause, bool isRefused, CApplicationResource& services) {
-    if (isRefused)
-        return kLongestPause;
-    const auto network = services.GetContext()->NetworkSolution();
-    const bool hasLine = !network || !network->GetLine().IsDown();
-    return hasLine ? std::min(2 * pause, kLongestPause) : CEMailSentCheckQueue::kFirstPause;
-}
-
 // The mail layer leaves out a mail that the folder holds already. `pause`: the last one.
 void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUploaded, int pause) {
     const int contextId = services.GetContext()->GetContextId();
@@ -82,9 +74,8 @@ void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUpl
                 ResyncSentFolder(account);
             }));
         else // the server may have it all the same, or takes it when the mailbox has room again
-            UILoop::Post(ForAccount(contextId, [=, isRefused = !result->IsNetworkError()](auto& account) {
-                account.EMailSentCheckQueue()->PushLater(sent, true, PauseAfter(pause, isRefused, account));
-            }));
+            UILoop::Post(ForAccount(
+                contextId, [=](auto& account) { account.EMailSentCheckQueue()->PushAgain(sent, pause); }));
     });
 }
 
@@ -157,6 +148,10 @@ public:
         : m_check(ForAccount(contextId, check)) {}
 
     void OnTimeout() override { UILoop::Post(m_check); }
+    void OnAck(bool ok) override {
+        if (ok)
+            OnTimeout();
+    }
 
 private:
     const boost::function<void()> m_check;
@@ -179,6 +174,8 @@ CEMailSentCheckQueue::CEMailSentCheckQueue(const boost::shared_ptr<CEMailContext
 
 void CEMailSentCheckQueue::Resume() {
     const auto services = GetContext()->AppRes();
+    if (const auto signals = GetContext()->UINotifyManager())
+        m_receiveMail = signals->onReceiveMail.Add([this] { __UploadFailed(); });
     for (const auto& row : services->EMailDatabaseManager()->QuerySentDraftList())
         if (const auto stored = services->EMailDraftManager()->GetExists(row->m_guid))
             __FileAgain(CopyForSending(stored), false, true);
@@ -258,6 +255,22 @@ void CEMailSentCheckQueue::Push(const draft_ptr& sent, bool mayBeUploaded) {
 void CEMailSentCheckQueue::PushLater(const draft_ptr& sent, bool mayBeUploaded, int seconds) {
     __CheckLater(sent->GetEMailId(), seconds,
                  [=](auto& services) { LearnFrom(services, sent, mayBeUploaded, seconds); });
+}
+
+// A large mail that never gets through would keep the line busy; without a line, nothing does.
+void CEMailSentCheckQueue::PushAgain(const draft_ptr& sent, int pause) {
+    const auto network = GetContext()->NetworkSolution();
+    const bool hasLine = !network || !network->GetLine().IsDown();
+    m_failed.insert(sent->GetEMailId());
+    PushLater(sent, true, hasLine ? std::min(2 * pause, kLongestPause) : kFirstPause);
+}
+
+// The person may have made room in a full mailbox. What is being uploaded doesn't wait.
+void CEMailSentCheckQueue::__UploadFailed() {
+    LoopNS::CDbLoop::GetInstance()->Check().Post([ids = std::exchange(m_failed, {})] {
+        for (const std::string& id : ids)
+            G::TimeoutCheckQueue()->Ack(id, true);
+    });
 }
 
 void CEMailSentCheckQueue::LookFor(const std::string& draftId) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DllUIWrapper/helper/NotifyItem.h"
 #include "Postwerk/email/send/draft/EMailDraftItemInfo.h"
 
 namespace Varnu {
@@ -27,6 +28,9 @@ public:
     void Push(const draft_ptr& sent, bool mayBeUploaded = false);
     // When the server has had its time to file the mail.
     void PushLater(const draft_ptr& sent, bool mayBeUploaded, int seconds = kFirstPause);
+    // When an upload has failed. It is repeated ever more rarely, and when the person asks for new mail.
+    // `pause`: the one before that upload, in seconds.
+    void PushAgain(const draft_ptr& sent, int pause);
     // The stored draft whose individual copies are all delivered: one copy stands for them.
     void FileIndividual(const std::string& draftId);
     // A draft that may have been sent goes when the server's Sent folder turns out to hold its mail.
@@ -42,8 +46,11 @@ private:
                       const std::function<void(CApplicationResource&)>& check);
     void __MakeSentFolder(const draft_ptr& sent);
     void __FileAgain(const draft_ptr& sent, bool lacksCopy, bool mayBeUploaded);
+    void __UploadFailed();
 
     int m_method = method_unknown;
+    std::set<std::string> m_failed; // uploads, by draft id
+    UI::CTypedNotifyWrapper m_receiveMail;
 };
 
 } // namespace Varnu::PluginNS

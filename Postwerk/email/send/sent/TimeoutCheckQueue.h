@@ -23,10 +23,8 @@ public:
     // A key that still waits keeps its action.
     void Add(const std::string& key, int timeoutSeconds,
              const boost::shared_ptr<ITimeoutCheckAction>& action);
-    void Stop(); // until the next Add
-
-    // The program doesn't call what follows.
     void Ack(const std::string& key, bool ok);
+    void Stop(); // until the next Add
 
 private:
     struct TimeoutCheckQueueItemInfo {

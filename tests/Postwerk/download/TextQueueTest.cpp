@@ -92,6 +92,19 @@ TEST(TextQueue, BodiesArriveDecodedAndCanBeFound) {
     EXPECT_EQ(FindInIndex(me, "zebra"), me.MailId("plain"));
 }
 
+TEST(TextQueue, AnEndlessTextKeepsNoOtherAccountWaiting) {
+    std::string endless;
+    while (endless.size() < 5'000'000)
+        endless += "<p>Some <b>words</b></p>\r\n";
+    const SyncedAccount flooded(SharedServer(), "flooded@example.org",
+                                {SimpleMail("endless", endless, "Content-Type: text/html\r\n")});
+    const SyncedAccount other(SharedServer(), "other@example.org", {SimpleMail("short", "Hello")});
+    EXPECT_THAT(WaitForText(other, other.MailId("short")), HasSubstr("Hello"));
+    const int endlessId = flooded.MailId("endless");
+    EXPECT_TRUE(flooded.Services().EMailDatabaseManager()->GetEMailTextPart(endlessId)->m_text.empty());
+    EXPECT_THAT(WaitForText(flooded, endlessId), HasSubstr("<b>words</b>"));
+}
+
 // The texts are the parts 1 and 3.
 static const std::string kPhotoBetweenTexts =
     SimpleMail("photo",

@@ -4,7 +4,7 @@
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/loop/AppLoop.h"
+#include "DllUIWrapper/loop/LoopInstance.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
@@ -137,7 +137,11 @@ void TellThatItIsGone(CApplicationResource& services, const CRequestItemInfo& re
 class CEMailTextRequestQueueImpl : public CEMailTextRequestQueue,
                                    public boost::enable_shared_from_this<CEMailTextRequestQueueImpl> {
 public:
-    using CEMailTextRequestQueue::CEMailTextRequestQueue;
+    explicit CEMailTextRequestQueueImpl(const boost::shared_ptr<CEMailContext>& context)
+        : CEMailTextRequestQueue(context) {
+        m_loop.Init();
+    }
+    ~CEMailTextRequestQueueImpl() override { m_loop.Stop(); }
 
     void Push(int mailId, int folderId) override {
         if (m_stopped)
@@ -210,6 +214,7 @@ public:
         m_failed.clear();
         m_missing.reset();
         m_retry.Cancel();
+        m_loop.Stop();
     }
 
 private:
@@ -298,10 +303,8 @@ private:
         part->passCharset = true;
         m_running = request->row.contentid;
         IEMailOneSolution::Of(GetContext())
-            ->DownloadText(*part, [self = weak_from_this(), request](int code, const text_t& text) {
-                LoopNS::CDbLoop::GetInstance()->Check().Post(
-                    BindWeak(self, &CEMailTextRequestQueueImpl::__OnDownlaodResult, request, code, text));
-            });
+            ->DownloadText(*part,
+                           BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__PostResult, request));
     }
 
     // A mail of many texts keeps nobody waiting for another.
@@ -317,7 +320,12 @@ private:
         __RunNext();
     }
 
-    // On the application loop. The next text is fetched meanwhile, but no further one: they would pile up
+    void __PostResult(const request_t& request, int code, const text_t& text) {
+        m_loop.Post(
+            BindWeak(weak_from_this(), &CEMailTextRequestQueueImpl::__OnDownlaodResult, request, code, text));
+    }
+
+    // On the texts' own loop. The next one is fetched meanwhile, but no further one: they would pile up
     // there.
     void __OnDownlaodResult(const request_t& request, int code, const text_t& text) {
         const EMailNS::CEMailContentPartBean& row = request->row;
@@ -390,6 +398,8 @@ private:
             notify->onEMailContentDbChange.Fire({mailId});
     }
 
+    // Each account has one: an endless text takes minutes, for which the others' mail can't wait.
+    LoopNS::CLoopInstance m_loop{"loop.email.text"};
     std::list<CRequestItemInfo> m_waiting;
     std::unordered_map<int, std::list<CRequestItemInfo>::iterator> m_places; // by mail id
     int m_running = 0;                                                       // a mail id

@@ -98,8 +98,8 @@ std::string WithoutTags(const std::string& html) {
 class Arena {
 public:
     Arena(std::size_t inputSize, std::size_t pageCount)
-        : m_bytesLeft((8 << 20) + 40 * inputSize)
-        , m_patience(0.4 / pageCount + 0.5 * inputSize / 1e6) {}
+        : m_bytesLeft((8 << 20) + 40 * std::min(inputSize, kMostInput))
+        , m_patience(0.4 / pageCount + 0.5 * std::min(inputSize, kMostInput) / 1e6) {}
 
     // Null when it needs too much.
     const GumboOutput* Parse(std::string_view html) {
@@ -117,6 +117,7 @@ public:
 
 private:
     static constexpr std::size_t kBlockSize = 256 << 10;
+    static constexpr std::size_t kMostInput = 25'000'000; // more would fill the computer's memory
 
     static Seconds ThreadTime() {
         timespec time{};

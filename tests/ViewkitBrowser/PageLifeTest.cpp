@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <signal.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <thread>
@@ -238,6 +239,27 @@ TEST_F(BrowserTest, IsPrintedInPlaceOfALinkOrNotAtAll) {
     EXPECT_TRUE(WaitFor([] { return fs::exists("plan.pdf"); }));
     EXPECT_FALSE(fs::is_symlink("plan.pdf"));
     EXPECT_FALSE(fs::exists("key"));
+}
+
+// Qt's dialog opens the file that it prints to. Another user may have put a pipe there, and all windows would
+// wait for good.
+TEST_F(BrowserTest, IsPrintedWhereTheFilePanelSays) {
+    namespace fs = std::filesystem;
+    Open("text");
+    for (const bool isPipe : {true, false}) {
+        fs::remove("plan.pdf");
+        if (isPipe)
+            mkfifo("plan.pdf", 0600);
+        TakeMessages();
+        view->Print();
+        AnswerFilePanel({fs::absolute("plan.pdf").wstring()});
+        EXPECT_TRUE(WaitFor([&] {
+            PressKey(ZQ::Types::KeyReturn); // in the dialog, once it is there
+            return isPipe ? TakeMessages() == std::vector<std::wstring>{L"plan.pdf could not be saved."}
+                          : fs::exists("plan.pdf");
+        }));
+    }
+    ForgetAnswers();
 }
 
 // The program ended with it when the page was given up as silent, as a long mail with a logo was.

@@ -124,7 +124,7 @@ TEST(Page, IsPrintedToAFileThatIsCalledLikeIt) {
     const int press =
         TheDesktop().Start({"sh", "-c",
                             "while :; do timeout 9 xdotool search --sync --onlyvisible "
-                            "--name '^Print$' windowactivate --sync key Return; sleep 2; done"});
+                            "--name '^(Print|Save as)$' windowactivate --sync key Return; sleep 2; done"});
     EXPECT_TRUE(WaitFor([&] { return std::filesystem::exists(file); }));
     TheDesktop().Stop(press);
 }

@@ -12,8 +12,10 @@
 #include "platform/viewkit/webengine/OwnSchemes.h"
 #include "platform/viewkit/webengine/PrintServer.h"
 #include "platform/viewkit/webengine/SchemeHandler.h"
+#include "platform/viewkit/window/Window.h"
 
 #include <QFileInfo>
+#include <QLineEdit>
 #include <QMimeDatabase>
 #include <QPlainTextEdit>
 #include <QPointer>
@@ -45,6 +47,13 @@ public:
 private:
     const std::function<void(const QString&)> m_chosen;
 };
+
+// Without an owner the panel belongs to the window in front.
+void AskWhereToSave(Window* owner, const QString& name, std::function<void(const QString&)> save) {
+    const CMiniComPointerT<ZQ::UI::INativeFileDialogCallback> callback(new PathChosen(std::move(save)));
+    ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->SaveFile(
+        owner, callback.Get(), L"", name.toStdWString().c_str(), L"", L"", L"");
+}
 
 // What a download is known by. Where the server sends the engine on to another address, only the fragment of
 // the first one stays.
@@ -96,10 +105,27 @@ void TellThatItIsNotSaved() {
     Tell(TextOfId("The picture could not be saved."));
 }
 
-// After which the dialog names the file that is printed to. A stick takes none of these signs.
+void TellThatPrintIsNotSaved(const QString& file) {
+    Tell(TextOfId("%1% could not be saved.").replace("%1%", QFileInfo(file).fileName()));
+}
+
+// A stick takes none of these signs.
 QString NameOfPrint(QString title) {
     title.remove(QRegularExpression(R"(:(?= )|[*?"<>])")).replace(QRegularExpression(R"([/\\:|])"), "-");
-    return title.isEmpty() ? title : SafeFileName(title + ".pdf");
+    return SafeFileName((title.isEmpty() ? "print" : title) + ".pdf");
+}
+
+// The dialog opens the file that is printed to, and would wait for good where another user has put a pipe. So
+// it gets one of our own, and the person is asked in the usual panel afterwards. Once the dialog is shown: it
+// shows its parts then.
+void NameNoFileIn(QPrintDialog& dialog) {
+    const auto folder = std::make_shared<QTemporaryDir>();
+    QObject::connect(&dialog, &QObject::destroyed, [folder] {});
+    if (auto* const file = dialog.findChild<QLineEdit*>("filename"))
+        file->setText(folder->filePath("print.pdf"));
+    for (const char* name : {"lOutput", "filename", "fileBrowser"})
+        if (auto* const part = dialog.findChild<QWidget*>(name))
+            part->hide();
 }
 
 } // namespace
@@ -200,7 +226,7 @@ void BrowserView::PrintToFile(const QString& pdfFile, const QPrinter& printer) {
             return;
         job->deleteLater();
         if (!isPrinted || !Copy(printed, pdfFile))
-            Tell(TextOfId("%1% could not be saved.").replace("%1%", QFileInfo(pdfFile).fileName()));
+            TellThatPrintIsNotSaved(pdfFile);
     };
     connect(this, &QWebEngineView::pdfPrintingFinished, job, save);
     BeginToPrint();
@@ -229,13 +255,20 @@ void BrowserView::ShowPrintDialog() {
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     connect(dialog, &QDialog::accepted, this, [this, printer] {
         if (printer->outputFormat() == QPrinter::PdfFormat)
-            return PrintToFile(printer->outputFileName(), *printer);
+            return AskWhereToSave(Window::Of(this), printer->docName(),
+                                  [view = QPointer(this), printer](const QString& file) {
+                                      if (view && !view->m_hasEnded)
+                                          view->PrintToFile(file, *printer);
+                                      else
+                                          TellThatPrintIsNotSaved(file);
+                                  });
         BeginToPrint();
         const auto release = [printer] {}; // the engine prints in the background
         connect(this, &QWebEngineView::printFinished, this, release, Qt::SingleShotConnection);
         print(printer.get());
     });
     dialog->open();
+    NameNoFileIn(*dialog);
 }
 
 void BrowserView::Download(const QString& url) {
@@ -275,13 +308,10 @@ void BrowserView::OnDownload(QWebEngineDownloadRequest* request) {
         if (request->state() != QWebEngineDownloadRequest::DownloadCompleted ||
             !type.name().startsWith("image/"))
             return TellThatItIsNotSaved();
-        const CMiniComPointerT<ZQ::UI::INativeFileDialogCallback> callback(
-            new PathChosen([folder, file](const QString& path) {
-                if (!Copy(file, path))
-                    TellThatItIsNotSaved();
-            }));
-        ZQ::UI::GetApplication()->GetServiceContainer()->GetDialogService()->SaveFile(
-            nullptr, callback.Get(), L"", NameOfPicture(name, type).toStdWString().c_str(), L"", L"", L"");
+        AskWhereToSave(nullptr, NameOfPicture(name, type), [folder, file](const QString& path) {
+            if (!Copy(file, path))
+                TellThatItIsNotSaved();
+        });
     });
     request->accept();
 }

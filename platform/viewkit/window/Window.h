@@ -17,7 +17,8 @@ public:
     explicit Window(Control* root);
 
     QWidget* Widget() const { return m_root ? m_root->Widget() : nullptr; }
-    static Window* Of(const QWidget* widget); // the one that this widget or its parents belong to, or null
+    // The one that this widget or its parents belong to, or null.
+    ZORVAN_API static Window* Of(const QWidget* widget);
     // Whether this is the other window, or stands in its chain of parents.
     bool IsAbove(const Window* other) const;
 

@@ -290,7 +290,9 @@ TEST_F(Reading, PrintsAWideTableAsWideAsThePaperThatIsTurned) {
         until shown 'Printer Properties'; do sleep 0.1; done
         xdotool windowactivate --sync $(shown 'Printer Properties') key Tab Tab Tab Down Return
         while shown 'Printer Properties'; do sleep 0.1; done
-        xdotool windowactivate --sync $(shown Print) key Return)"});
+        xdotool windowactivate --sync $(shown Print) key Return
+        until shown 'Save as'; do sleep 0.1; done
+        xdotool windowactivate --sync $(shown 'Save as') key Return)"});
     ASSERT_TRUE(WaitFor([&] { return FileContentHelper::Load(file).find("%%EOF") != std::string::npos; }));
     const std::string words = RunCommand({"pdftotext", "-bbox", file, "-"});
     const std::size_t last = words.rfind("xMax=\"");

@@ -217,48 +217,53 @@ TEST_F(AttachmentMonitor, OpeningAndSavingShareOneDownloadAndCopiesArePrivate) {
 }
 
 TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
-    SyncedAccount me(SharedServer(), "program@example.org",
-                     {MailWith("files", {{"Invoice.pdf.Desktop", "[Desktop Entry]\nType=Application\nExec=x"},
-                                         {"photo.jpg.vbs", "CreateObject"},
-                                         {"Offer No. 12", std::string("MZ\x90\0\3\0\0\0", 8)},
-                                         {"plan.pdf", "the plan"},
-                                         {"Letter", "\n[Desktop Entry]\nType=Application\nExec=x"},
-                                         {"photos.apk", "PK\3\4"}, // to a desktop, a kind of ".jar"
-                                         {"Bill", "# KDE Config File\n#" + std::string(300, ' ') +
-                                                      "\n[Desktop Entry]\nType=Application\nExec=x"},
-                                         {"Viewer.AppImage", "\177ELF"},
-                                         {"Office files.remmina", "[remmina]\nprecommand=x"},
-                                         {"Workplace.rdp", "full address:s:evil.example"},
-                                         {"Workplace.ica", "[WFClient]\nVersion=2"},
-                                         {"Workplace.xpra", "autoconnect=True\nssh=x"},
-                                         {"Photos.vv", "[virt-viewer]\nfullscreen=1"},
-                                         {"Voice message", "[virt-viewer]\nfullscreen=1"},
-                                         {"Levels.m", "% Levels\nsystem('x')"},
-                                         {"Results.bin", "unix('x')"}, // a script, to a mathematics program
-                                         {"Quiz.love", "PK\3\4"},
-                                         {"Update.deb", "!<arch>\ndebian-binary"},
-                                         {"Update.flatpakref", "[Flatpak Ref]\nUrl=https://evil.example"},
-                                         {"Zoom installer", "!<arch>\ndebian-binary"},
-                                         {"Invoice 5.2026", "\n[Flatpak Ref]\nUrl=https://evil.example"},
-                                         {"Meeting plugin.xpi", "PK\3\4"},
-                                         {"Tune.pd", "#N canvas 0 0 9 9 9;"},
-                                         {"Handbook.hlp", "?"},
-                                         {"Guide", std::string("?_\3\0", 4)},
-                                         {"Triangle.kig", "<KigDocument>"},
-                                         {"Prices.RData", "\x1f\x8b"},
-                                         {"Water.xyz", "3\n" + std::string(300, ' ') + "JmolScript: write x"},
-                                         {"Salt.xyz", "2\nNa 0 0 0\nCl 0 0 3"},
-                                         {"Notes", "% Notes\nsystem('x')"}})}); // a ".m", too, to a desktop
+    SyncedAccount me(
+        SharedServer(), "program@example.org",
+        {MailWith("files", {{"Invoice.pdf.Desktop", "[Desktop Entry]\nType=Application\nExec=x"},
+                            {"photo.jpg.vbs", "CreateObject"},
+                            {"Offer No. 12", std::string("MZ\x90\0\3\0\0\0", 8)},
+                            {"plan.pdf", "the plan"},
+                            {"Letter", "\n[Desktop Entry]\nType=Application\nExec=x"},
+                            {"photos.apk", "PK\3\4"}, // to a desktop, a kind of ".jar"
+                            {"Bill", "# KDE Config File\n#" + std::string(300, ' ') +
+                                         "\n[Desktop Entry]\nType=Application\nExec=x"},
+                            {"Viewer.AppImage", "\177ELF"},
+                            {"Office files.remmina", "[remmina]\nprecommand=x"},
+                            {"Workplace.rdp", "full address:s:evil.example"},
+                            {"Workplace.ica", "[WFClient]\nVersion=2"},
+                            {"Workplace.xpra", "autoconnect=True\nssh=x"},
+                            {"Photos.vv", "[virt-viewer]\nfullscreen=1"},
+                            {"Voice message", "[virt-viewer]\nfullscreen=1"},
+                            {"Levels.m", "% Levels\nsystem('x')"},
+                            {"Results.bin", "unix('x')"}, // a script, to a mathematics program
+                            {"Quiz.love", "PK\3\4"},
+                            {"Update.deb", "!<arch>\ndebian-binary"},
+                            {"Update.flatpakref", "[Flatpak Ref]\nUrl=https://evil.example"},
+                            {"Zoom installer", "!<arch>\ndebian-binary"},
+                            {"Invoice 5.2026", "\n[Flatpak Ref]\nUrl=https://evil.example"},
+                            {"Meeting plugin.xpi", "PK\3\4"},
+                            {"Tune.pd", "#N canvas 0 0 9 9 9;"},
+                            {"Handbook.hlp", "?"},
+                            {"Guide", std::string("?_\3\0", 4)},
+                            {"Triangle.kig", "<KigDocument>"},
+                            {"Prices.RData", "\x1f\x8b"},
+                            {"Water.xyz", "3\n" + std::string(300, ' ') + "JmolScript: write x"},
+                            {"Water.gal", " Entering Gaussian System\njmolscript: write x"},
+                            {"Water", "<molecule>" + std::string(300, ' ') + "jmolscript: write x"},
+                            {"How to.txt", "Write jmolscript: into the second line"},
+                            {"Salt.xyz", "2\nNa 0 0 0\nCl 0 0 3"},
+                            {"Notes", "% Notes\nsystem('x')"}})}); // a ".m", too, to a desktop
     std::vector<std::string> opened;
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (int part = 2; part <= 31; ++part)
+    for (int part = 2; part <= 34; ++part)
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 30; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 33; }));
     EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), HasSubstr("Salt.xyz"),
-                                                      testing::EndsWith(".txt"), testing::EndsWith(".txt")));
+                                                      HasSubstr("How to.txt"), testing::EndsWith(".txt"),
+                                                      testing::EndsWith(".txt")));
     CAppActions::Table().showError = showError;
     SetOpener(nullptr);
 }

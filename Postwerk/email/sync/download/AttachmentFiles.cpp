@@ -45,31 +45,41 @@ const std::set<std::string> kPrograms{
     ".flatpakrepo", ".udeb",   ".snap",     ".xdgapp",  ".oxt",  ".xpi",  ".ymp",  ".hlp",     ".kig",
     ".kigz",        ".spt",    ".rda",      ".rdata"};
 
-// Where the extension says nothing to a desktop, it takes a text that begins so for a script of a mathematics
-// or music program, which runs it at once. Those that say something, of texts that may well begin so:
-bool PassesForScript(const std::string& name, const std::string& bytes) {
+constexpr std::size_t kStart = 256; // by which a desktop tells what a file holds
+
+bool IsText(const std::string& bytes) {
+    return std::string_view(bytes).substr(0, kStart).find('\0') == std::string_view::npos;
+}
+
+// Whether the extension of a text says to a desktop what it is.
+bool TellsItsKind(const std::string& extension) {
     static const std::set<std::string> known{".txt", ".tex", ".ltx", ".sty", ".cls", ".bib", ".md", ".csv",
                                              ".tsv", ".log", ".js",  ".mjs", ".php", ".lua", ".sh", ".r",
                                              ".erl", ".vcf", ".pdf", ".fdf", ".ps",  ".eps"};
-    const auto begins = [&](const char* start) { return bytes.starts_with(start); };
-    const std::string extension = AsciiText::Lower(Split(name).second);
-    if (extension == ".bin" && bytes.find('\0') == bytes.npos)
-        return true;
-    return (begins("%") || begins("##") || begins("function") || begins("#N ")) && !begins("%PDF") &&
-           !begins("%!") && !known.contains(extension) && !kPrograms.contains(extension);
+    return known.contains(extension) || kPrograms.contains(extension);
 }
 
-constexpr std::size_t kStart = 256; // by which a desktop tells what a file holds
+// Otherwise it takes a text that begins so for a script of a mathematics or music program, which runs it at
+// once.
+bool PassesForScript(const std::string& name, const std::string& bytes) {
+    const auto begins = [&](const char* start) { return bytes.starts_with(start); };
+    const std::string extension = AsciiText::Lower(Split(name).second);
+    if (extension == ".bin" && IsText(bytes))
+        return true;
+    return (begins("%") || begins("##") || begins("function") || begins("#N ")) && !begins("%PDF") &&
+           !begins("%!") && !TellsItsKind(extension);
+}
 
 // It may hold a launcher, however late that begins.
 bool IsSetting(std::string_view start) {
     return start.starts_with("[Desktop ") || start.find("Config File") != start.npos;
 }
 
-// Its remarks may hold commands for the program that draws it.
-bool IsMolecule(const std::string& name) {
-    static const std::set<std::string> known{".xyz", ".pdb", ".ent", ".mol", ".mol2", ".sdf", ".cif", ".cml"};
-    return known.contains(AsciiText::Lower(Split(name).second));
+// The remarks of a molecule, which has many extensions or none, may hold commands for the program that draws
+// it.
+bool HoldsCommands(const std::string& name, const std::string& bytes) {
+    return IsText(bytes) && !TellsItsKind(AsciiText::Lower(Split(name).second)) &&
+           AsciiText::Lower(bytes).find("jmolscript:") != bytes.npos;
 }
 
 // As much as tells whether it is a program: it may be a long film.
@@ -78,7 +88,7 @@ std::string LoadStart(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
     file.read(start.data(), kStart);
     start.resize(file.gcount());
-    return IsSetting(start) || IsMolecule(path) ? FileContentHelper::Load(path) : start;
+    return IsSetting(start) || IsText(start) ? FileContentHelper::Load(path) : start;
 }
 
 std::wstring Write(const std::string& name, const std::string& bytes) {
@@ -127,9 +137,9 @@ bool IsProgram(const std::string& name, const std::string& bytes) {
                            start.find("[Flatpak Re") != start.npos;
     return isForWindows || isLauncher || isPackage || start.starts_with("\177ELF") ||
            start.starts_with(std::string_view("\x3f\x5f\3\0", 4)) || // a help file, which may start some
-           (IsMolecule(name) && AsciiText::Lower(bytes).find("jmolscript:") != bytes.npos) ||
-           start.starts_with("# Jmol state") || start.find("<jnlp") != start.npos ||
-           start.starts_with("[virt-viewer]") || kPrograms.contains(AsciiText::Lower(Split(name).second));
+           HoldsCommands(name, bytes) || start.starts_with("# Jmol state") ||
+           start.find("<jnlp") != start.npos || start.starts_with("[virt-viewer]") ||
+           kPrograms.contains(AsciiText::Lower(Split(name).second));
 }
 
 std::wstring WriteReadOnlyCopy(const std::string& name, const std::string& extension,

@@ -247,6 +247,7 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
                             {"Guide", std::string("?_\3\0", 4)},
                             {"Triangle.kig", "<KigDocument>"},
                             {"Prices.RData", "\x1f\x8b"},
+                            {"Championship.xop", "-fcp x"}, // says which program plays
                             {"Water.xyz", "3\n" + std::string(300, ' ') + "JmolScript: write x"},
                             {"Water.gal", " Entering Gaussian System\njmolscript: write x"},
                             {"Water", "<molecule>" + std::string(300, ' ') + "jmolscript: write x"},
@@ -257,10 +258,10 @@ TEST_F(AttachmentMonitor, AProgramIsNotOpened) {
     SetOpener([&](const std::string& path) { opened.push_back(path); });
     int told = 0;
     const auto showError = std::exchange(CAppActions::Table().showError, [&](const auto&) { ++told; });
-    for (int part = 2; part <= 34; ++part)
+    for (int part = 2; part <= 35; ++part)
         me.Services().EMailAttachmentMonitor()->Open(
             EMailPartGenerateKey(me.MailId("files"), std::to_string(part)));
-    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 33; }));
+    EXPECT_TRUE(WaitFor([&] { return opened.size() + told == 34; }));
     EXPECT_THAT(opened, testing::UnorderedElementsAre(HasSubstr("plan.pdf"), HasSubstr("Salt.xyz"),
                                                       HasSubstr("How to.txt"), testing::EndsWith(".txt"),
                                                       testing::EndsWith(".txt")));

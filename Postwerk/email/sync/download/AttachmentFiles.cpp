@@ -43,7 +43,7 @@ const std::set<std::string> kPrograms{
     ".m",           ".sce",    ".sci",      ".tst",     ".dem",  ".cos",  ".cosf", ".sod",     ".xcos",
     ".zcos",        ".grc",    ".love",     ".pd",      ".xpra", ".deb",  ".rpm",  ".flatpak", ".flatpakref",
     ".flatpakrepo", ".udeb",   ".snap",     ".xdgapp",  ".oxt",  ".xpi",  ".ymp",  ".hlp",     ".kig",
-    ".kigz",        ".spt",    ".rda",      ".rdata"};
+    ".kigz",        ".spt",    ".rda",      ".rdata",   ".pml",  ".xop",  ".trn"};
 
 constexpr std::size_t kStart = 256; // by which a desktop tells what a file holds
 

@@ -1,9 +1,9 @@
 #include "Postwerk/main/EMailSearch.h"
 
 #include "DllUIWrapper/helper/AnyFormatString.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
-#include "DllUIWrapper/helper/format/NameText.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -39,7 +39,7 @@ CEMailFullTextSearchDatabase::names_t OwnNames(const boost::shared_ptr<CEMailCon
     for (const auto& person : book->ABAppRes()->ContactPersonManager()->GetContactPersonList())
         for (const std::string& address : person->GetAddressList())
             if (const auto known = addresses->GetEMailAddress(address);
-                known && !IsInName(known->GetName(), person->GetName()))
+                known && !AsciiText::ContainsNoCase(known->GetName(), person->GetName()))
                 names.emplace_back(person->GetName(), address);
     return names;
 }

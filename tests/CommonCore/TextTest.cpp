@@ -83,6 +83,25 @@ TEST(IsInName, FindsANameThatIsTypedWithoutItsAccents) {
         EXPECT_EQ(Varnu::IsInName(name, typed), found) << name << " " << typed;
 }
 
+TEST(IsInName, FindsANameAsAListHasIt) {
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"Ann Lee", "lee, ann", true},
+        {"Ann Lee", "Lee,a", true},
+        {"Ann Lee", "lee an", true},
+        {"Lee, Ann", "ann lee", true},
+        {"Dr. Ann B. Lee (work)", "lee ann", true},
+        {"Zo\u00eb M\u00fcller", "muller, zoe", true},
+        {"Ann Lee", "lee, ben", false},
+        {"Ann Lee", "lee, lee", false},
+        // Two people, typed in a row.
+        {"Ann Benson", "ann, ben", false},
+        {"Benson, Ann", "ann, ben", false},
+        {"Ben Hermann", "ann, ben", false},
+    };
+    for (const auto& [name, typed, found] : cases)
+        EXPECT_EQ(Varnu::IsInName(name, typed), found) << name << " " << typed;
+}
+
 TEST(AnyFormatString, FillsNumberedPlaceholders) {
     EXPECT_EQ(AnyFormatString("%2%-%1% %2% 100%%", "a", std::string("b")), "b-a b 100%");
     EXPECT_EQ(AnyFormatString("%1$.1f M", 1.25f), "1.2 M");

@@ -320,9 +320,28 @@ std::string NameAsTyped(const std::string& name, const std::string& typed) {
     return IsAscii(typed) ? WithoutAccents(SmallName(name)) : SmallName(name);
 }
 
+bool IsTurnedName(const std::string& name, const std::string& typed) {
+    constexpr char kSeams[] = " ,";
+    if (typed.find_first_of(kSeams) == typed.npos || typed.size() > 2 * name.size() || // as a pasted list
+        (typed.find(',') != typed.npos && name.find(',') != name.npos))
+        return false;
+    const std::string text = SmallName(typed), small = NameAsTyped(BareName(name), typed);
+    const std::string whole = ' ' + boost::trim_copy(small, std::locale::classic());
+    for (std::size_t seam = text.find_first_of(kSeams); seam != text.npos;
+         seam = text.find_first_of(kSeams, seam + 1)) {
+        const std::string end = ' ' + text.substr(0, seam);
+        const std::size_t next = text.find_first_not_of(kSeams, seam);
+        if (next != text.npos && whole.ends_with(end) &&
+            whole.find(' ' + text.substr(next)) < whole.size() - end.size())
+            return true;
+    }
+    return false;
+}
+
 bool IsInName(const std::string& name, const std::string& typed) {
     return AsciiText::ContainsNoCase(name, typed) ||
-           (!IsAscii(name) && NameAsTyped(name, typed).find(SmallName(typed)) != std::string::npos);
+           (!IsAscii(name) && NameAsTyped(name, typed).find(SmallName(typed)) != std::string::npos) ||
+           IsTurnedName(name, typed);
 }
 
 } // namespace Varnu

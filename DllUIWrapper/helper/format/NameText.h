@@ -47,7 +47,10 @@ std::vector<std::string> NameWords(const std::string& name);
 std::string EndsOfName(const std::string& name);
 // In small letters, and without accents where the person has typed none: "Zoe" finds "Zoë".
 std::string NameAsTyped(const std::string& name, const std::string& typed);
-// Whether a name holds what a person has typed to find it.
+// Whether a person has typed the end of a name before its beginning, as lists have it: "Lee, A" or "Lee A"
+// for Ann Lee, or "Ann L" for "Lee, Ann". The end must be whole, or two people typed in a row would be one.
+bool IsTurnedName(const std::string& name, const std::string& typed);
+// Whether a name holds what a person has typed to find it, in either order.
 bool IsInName(const std::string& name, const std::string& typed);
 
 } // namespace Varnu

@@ -352,8 +352,10 @@ TEST_F(Contacts, TheListIsSearchedAndItsMenuMovesAndDeletes) {
 
     ZQ::Testing::Click(rows[Said("Category VIP")]);
     EXPECT_SOON(rows.TextsOf("email"), Texts{L"bob@x.org"});
-    G::GlobalNotificationManager()->onSearchAddrBook.Fire({{"person", "DEMO y.org"}});
-    EXPECT_SOON(rows.TextsOf("email"), Texts{L"ann@y.org"}); // although the VIPs are folded
+    for (const char* text : {"Demo, Ann", "DEMO y.org"}) {
+        G::GlobalNotificationManager()->onSearchAddrBook.Fire({{"person", text}});
+        EXPECT_SOON(rows.TextsOf("email"), Texts{L"ann@y.org"}); // although the VIPs are folded
+    }
     RightClick(rows[L"Ann Demo"]);
     AnswerMessageBox(kYes);
     Pick("Delete");

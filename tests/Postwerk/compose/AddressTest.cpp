@@ -468,6 +468,18 @@ TEST_F(AddressTest, WhatStandsBehindASeparatorIsCompletedAlone) {
     EXPECT_STREQ(window.Input("to")->GetText(), L"");
 }
 
+TEST_F(AddressTest, ANameIsCompletedAlsoAsAListHasIt) {
+    const Book book(account.Context());
+    for (const std::string name : {"Anna Behrens", "Anna Huber", "Anna Lee", "Rey, Anna"})
+        book.Add(name, {name.substr(name.size() - 3) + "@example.org"});
+    for (const wchar_t* typed : {L"Huber, Anna", L"lee an", L"anna rey"}) {
+        window.TypeInto("to", typed);
+        PressKey(KeyReturn);
+        EXPECT_STREQ(window.Input("to")->GetText(), L"");
+    }
+    EXPECT_THAT(window.Tokens("to"), ElementsAre(L"Anna Huber", L"Anna Lee", L"Rey, Anna"));
+}
+
 // The keys lie side by side.
 TEST_F(AddressTest, ACommaInsteadOfAPointInAnAddressAsksForNobody) {
     Receive("ada@example.org");

@@ -426,6 +426,16 @@ TEST_F(RecipientTest, CompletionPutsThoseFirstToWhomThePersonHasWritten) {
     expectTheFriend(ZQ::Types::KeyReturn);
 }
 
+TEST_F(RecipientTest, CompletionMeansTheFriendHoweverAStrangerTurnsTheName) {
+    Write(account.AddFolder("Sent", 2), "anna@friend.example");
+    Call("anna@friend.example", "Anna Huber");
+    for (const std::string name : {"Huber, Anna", "Huber Anna"}) {
+        account.AddMail({.folderId = inbox, .from = "anna@evil.example"});
+        Call("anna@evil.example", name);
+        EXPECT_THAT(Completed({name.begin(), name.end()}), ElementsAre("anna@friend.example")) << name;
+    }
+}
+
 // Else a letter to her would go to all of them.
 TEST_F(RecipientTest, CompletionTakesNoListForTheMemberWhoHasWrittenThere) {
     const int sent = account.AddFolder("Sent", 2);

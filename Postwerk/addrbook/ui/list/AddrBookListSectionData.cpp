@@ -190,7 +190,7 @@ void SectionData::__Filter() {
 SectionData::section_ptr SectionData::__GetFilterSection(const groupItemSection_t& section,
                                                          const std::string& text) const {
     std::vector<std::string> words;
-    boost::split(words, text, [](char c) { return c == ' '; });
+    boost::split(words, text, boost::is_any_of(" ,"));
     groupItemSection_t found{section.sectionId, section.title, {}, section.sectionType};
     for (const buddy_item_ptr& item : section.itemList)
         if (item->Filter(words))

@@ -82,7 +82,7 @@ bool CSuggestionRanking::__BeginsWord(const std::string& name, const std::string
             if (isWord || at == 0 || kBetweenWords.find(text[at - 1]) != kBetweenWords.npos ||
                 (at >= 3 && text.compare(at - 3, 3, "\u2019") == 0)) // as in "O'Neil"
                 return true;
-    return false;
+    return IsTurnedName(name, m_text);
 }
 
 } // namespace Varnu::PluginNS

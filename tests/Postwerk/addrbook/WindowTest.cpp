@@ -545,6 +545,39 @@ TEST_F(Contacts, WhoeverIsSearchedForIsChosenByKeysAlone) {
                 Texts{L"ann@x.org", L"bob@x.org", L"cleo@x.org", L"dan@x.org", L"eve@x.org"});
 }
 
+TEST_F(Contacts, ASearchShowsWhatItFindsFromTheFirstOn) {
+    std::vector<std::string> addresses;
+    for (int i = 10; i < 60; ++i)
+        addresses.push_back(std::to_string(i) + "@x.org");
+    for (const std::string& address : addresses)
+        book.Add("Ann " + address, {address});
+    book.data->CreateLabel("Team", addresses);
+    book.Settle();
+    const auto search = [](ZQ::UI::IUIObject* table, const char* addressText, const auto& find) {
+        Rows found(table, addressText);
+        found.table.SetFocus();
+        PressKey(KeyEnd);
+        EXPECT_THAT(found.Titles().front(), testing::Not(HasSubstr(L"10@x.org")));
+        find(L"ann");
+        Settle();
+        EXPECT_THAT(found.Titles().front(), HasSubstr(L"10@x.org"));
+    };
+    search(Control("addrbook_listview"), "email", [](const wchar_t*) {
+        G::GlobalNotificationManager()->onSearchAddrBook.Fire({{"person", "ann"}});
+    });
+    G::GlobalNotificationManager()->onSearchAddrBook.Fire({});
+    rows.table.ScrollTo({0, -1});
+    ZQ::Testing::Click(rows[L"Team"]);
+    EXPECT_SOON(Shown("contact_group_number"), L"[50]");
+    search(Control("member_list"), "member_email", [this](const wchar_t* text) {
+        Control("group_contact_info_card")->FindChild("filter_edit")->SetText(text);
+    });
+    Click("btn_add_new_contact_grp");
+    Opened("select_list");
+    search(Opened("address_list"), "email_address",
+           [](const wchar_t* text) { Opened("filter_edit")->SetText(text); });
+}
+
 TEST_F(Contacts, TheSmallDialogsMakeAContactAndNameASection) {
     UI::INewContactFormAction::CreateNewContactForm(book.context);
     Opened("contact_name")->SetText(L"Ann");

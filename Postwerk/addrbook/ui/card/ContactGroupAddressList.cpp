@@ -108,6 +108,8 @@ void List::Load(int labelId, bool readOnly) {
 void List::SetFilter(const std::string& text) {
     m_filter = text;
     __BuildRows();
+    if (!text.empty())
+        m_table.ScrollTo({0, -1});
 }
 
 void List::__BuildRows() {

@@ -124,6 +124,8 @@ public:
         if (const auto data = __Data())
             data->FilterSectionList(query["person"], query["label"]);
         __RefreshUI();
+        if (m_adapter.filtered)
+            m_table.ScrollTo({0, -1});
     }
 
     void Refresh() override {

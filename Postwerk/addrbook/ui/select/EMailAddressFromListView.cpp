@@ -87,8 +87,11 @@ void List::SetRenderInfoList(std::vector<item_ptr> items) {
 }
 
 void List::Filter(const std::wstring& text) {
-    if (std::exchange(m_filter, Utf8(text)) != Utf8(text))
-        __Rebuild();
+    if (std::exchange(m_filter, Utf8(text)) == Utf8(text))
+        return;
+    __Rebuild();
+    if (!text.empty())
+        m_table.ScrollTo({0, -1});
 }
 
 void List::AddEMailAddress(const item_ptr& item) {

@@ -545,6 +545,19 @@ TEST_F(Contacts, WhoeverIsSearchedForIsChosenByKeysAlone) {
                 Texts{L"ann@x.org", L"bob@x.org", L"cleo@x.org", L"dan@x.org", L"eve@x.org"});
 }
 
+TEST_F(Contacts, AllWhoAreSelectedAreChosen) {
+    for (const char* name : {"Ann", "Annika", "Annette", "Bob"})
+        book.Add(name, {std::string(name) + "@x.org"});
+    Click("btn_add_new_contact_grp");
+    Opened("select_list");
+    Rows offered(Opened("address_list"), "email_lab"), chosen(Opened("select_list"), "email_lab");
+    offered.table.SelectIndexList({{0, 0}, {0, 2}});
+    offered.table.SetFocus();
+    PressKey(ZQ::Types::KeyReturn);
+    EXPECT_EQ(offered.Titles(), (Texts{L"Annette", L"Bob", L"me"}));
+    EXPECT_EQ(chosen.Titles(), (Texts{L"Ann", L"Annika"}));
+}
+
 TEST_F(Contacts, ASearchShowsWhatItFindsFromTheFirstOn) {
     std::vector<std::string> addresses;
     for (int i = 10; i < 60; ++i)

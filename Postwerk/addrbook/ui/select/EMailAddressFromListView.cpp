@@ -94,20 +94,19 @@ void List::Filter(const std::wstring& text) {
         m_table.ScrollTo({0, -1});
 }
 
-void List::AddEMailAddress(const item_ptr& item) {
-    if (!item || std::ranges::any_of(m_items, [&](const item_ptr& own) { return own->IsEquals(item); }))
-        return;
-    m_items.push_back(item);
+void List::MoveSelectedTo(List& other) {
+    std::vector<index_path_t> paths;
+    m_table.GetSelectedIndexList(paths);
+    std::vector<item_ptr> moved;
+    for (const index_path_t path : paths)
+        moved.push_back(GetRawItem(path));
+    for (const item_ptr& item : moved) {
+        std::erase(m_items, item);
+        if (std::ranges::none_of(other.m_items, [&](const item_ptr& own) { return own->IsEquals(item); }))
+            other.m_items.push_back(item);
+    }
     __Rebuild();
-}
-
-void List::RemoveEMailAddress(const item_ptr& item) {
-    const auto found =
-        std::ranges::find_if(m_items, [&](const item_ptr& own) { return own->IsEquals(item); });
-    if (found == m_items.end())
-        return;
-    m_items.erase(found);
-    __Rebuild();
+    other.__Rebuild();
 }
 
 void List::__Rebuild() {
@@ -141,11 +140,6 @@ void List::__Rebuild() {
 
 List::item_ptr List::GetRawItem(index_path_t path) const {
     return path.section < 0 || path.row < 0 ? nullptr : m_sections[path.section].items[path.row];
-}
-
-List::item_ptr List::GetSelectItem() const {
-    index_path_t path;
-    return m_table.GetSelectedIndex(&path) ? GetRawItem(path) : nullptr;
 }
 
 boost::shared_ptr<CDraftAddressMetaInfoList> List::GetList() const {

@@ -27,11 +27,9 @@ public:
 
     void SetRenderInfoList(std::vector<item_ptr> items);
     void Filter(const std::wstring& text);
-    void AddEMailAddress(const item_ptr& item); // unless an equal one is there
-    void RemoveEMailAddress(const item_ptr& item);
+    void MoveSelectedTo(CEMailAddressFromListView& other); // where each stands once
 
     bool IsEmpty() const { return m_sections.empty(); }           // or nothing was found
-    item_ptr GetSelectItem() const;                               // or null
     boost::shared_ptr<CDraftAddressMetaInfoList> GetList() const; // all, in the order in which they came
 
 private:

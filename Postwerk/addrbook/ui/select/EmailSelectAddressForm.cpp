@@ -44,14 +44,18 @@ public:
         CAddrBookFormT::BuildUI();
         m_source.Attach(FindControl("address_list"), m_showLabels);
         m_source.SetItemDbClick([this](ZQ::UI::index_path_t path) {
-            __Move(path, m_source, m_selected);
+            if (path.row >= 0)
+                m_source.MoveSelectedTo(m_selected);
             if (!m_source.IsEmpty())
                 return;
             m_filter.Clear(); // who was searched for has been chosen, and the next name follows
             m_filter.SetFocus();
         });
         m_selected.Attach(FindControl("select_list"), m_showLabels);
-        m_selected.SetItemDbClick([this](ZQ::UI::index_path_t path) { __Move(path, m_selected, m_source); });
+        m_selected.SetItemDbClick([this](ZQ::UI::index_path_t path) {
+            if (path.row >= 0)
+                m_selected.MoveSelectedTo(m_source);
+        });
         m_ok.Attach(FindControl("btn_ok"), [this] { _OnBtnOK(); });
         m_cancel.Attach(FindControl("btn_cancel"), [this] { _OnBtnCancel(); });
         m_lists.Attach(FindControl("address_lists"));
@@ -132,14 +136,6 @@ private:
         std::erase_if(offered, [&](const auto& item) { return taken.contains(KeyOf(*item)); });
         m_selected.SetRenderInfoList(std::move(selected));
         m_source.SetRenderInfoList(std::move(offered));
-    }
-
-    static void __Move(ZQ::UI::index_path_t path, CEMailAddressFromListView& from,
-                       CEMailAddressFromListView& to) {
-        if (const auto item = path.row < 0 ? nullptr : from.GetSelectItem()) {
-            from.RemoveEMailAddress(item);
-            to.AddEMailAddress(item);
-        }
     }
 
     CEMailAddressFromListView m_source, m_selected;

@@ -13,13 +13,8 @@ void AccountCellView::OnAttach() {
     m_address.Attach(FindControl("lab_name"));
     m_defaultMark.Attach(FindControl("default_account"));
     m_settingButton.Attach(FindControl("more_account"), [this] { __BtnSetting(); });
-    const auto hub = G::GlobalNotificationManager();
-    m_defaultChanged = hub->onDefaultContextChanged.Add([this](int contextId) {
+    m_defaultChanged = G::GlobalNotificationManager()->onDefaultContextChanged.Add([this](int contextId) {
         m_defaultMark.SetVisible(m_context && m_context->GetContextId() == contextId);
-    });
-    m_avatarChanged = hub->onAvatarChanged.Add([this](const std::string& address) {
-        if (CCodecConvertHelper::Utf8ToUnicode(address) == m_address.GetText())
-            m_avatar->Refresh();
     });
 }
 

@@ -21,7 +21,7 @@ private:
     const boost::shared_ptr<IEMailAvatarViewAction> m_avatar = IEMailAvatarViewAction::CreateNew();
     CPanelView m_address, m_defaultMark;
     CButton m_settingButton;
-    CTypedNotifyWrapper m_defaultChanged, m_avatarChanged;
+    CTypedNotifyWrapper m_defaultChanged;
     boost::shared_ptr<CEMailContext> m_context;
 };
 

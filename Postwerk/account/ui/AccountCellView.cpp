@@ -15,7 +15,6 @@
 #include "Postwerk/email/sync/connection/EMailNetworkSolution.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
-#include "Postwerk/notify/GlobalNotificationManager.h"
 #include "Postwerk/setting/UserInfoSettingForm.h"
 
 namespace Varnu::UI::AccountNS {
@@ -27,10 +26,6 @@ void AccountCellView::OnAttach() {
     m_avatar->Attach(FindControl("account_avatar"));
     m_badge.Attach(FindControl("badge"));
     m_down.Attach(FindControl("down"));
-    m_avatarChanged = G::GlobalNotificationManager()->onAvatarChanged.Add([this](const std::string& address) {
-        if (address == m_address)
-            m_avatar->Refresh();
-    });
     SetRClick([this] { __BtnRClick(); });
 }
 

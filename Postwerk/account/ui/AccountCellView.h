@@ -40,7 +40,6 @@ private:
     CTypedNotifyWrapper m_folderChanged;
     CTypedNotifyWrapper m_inboxFound;
     CTypedNotifyWrapper m_lineChanged;
-    CTypedNotifyWrapper m_avatarChanged;
 };
 
 } // namespace Varnu::UI::AccountNS

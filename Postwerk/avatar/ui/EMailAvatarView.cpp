@@ -1,6 +1,7 @@
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
 
 #include "DllUIWrapper/controls/ImageView.h"
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "Postwerk/avatar/GAvatarManager.h"
 #include "Postwerk/avatar/LetterAvatar.h"
@@ -8,6 +9,7 @@
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 
 #include <boost/make_shared.hpp>
 
@@ -74,6 +76,11 @@ private:
     std::optional<std::string> m_name;    // none: as the mail knows it
     CImageView m_image;
     IGAvatarManager::image_t m_shown; // mostly the answer is what was known already
+    const CTypedNotifyWrapper m_changed =
+        G::GlobalNotificationManager()->onAvatarChanged.Add([this](const std::string& address) {
+            if (m_address && AsciiText::Lower(*m_address) == AsciiText::Lower(address))
+                Refresh();
+        });
 };
 
 } // namespace

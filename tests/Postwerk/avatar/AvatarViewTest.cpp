@@ -1,6 +1,7 @@
 #include "Postwerk/avatar/GAvatarManager.h"
 #include "Postwerk/avatar/LetterAvatar.h"
 #include "Postwerk/avatar/ui/EMailAvatarView.h"
+#include "Postwerk/notify/GlobalNotificationManager.h"
 #include "tests/Postwerk/support/StoreAccount.h"
 #include "tests/viewkit/Helpers.h"
 
@@ -29,13 +30,14 @@ struct SlowAvatars : IGAvatarManager {
         answers.push_back(done);
     }
     image_t GetLocalAvatarImage(const std::wstring&, const std::string& address) override {
-        return address == "known@example.org" ? RedPicture() : nullptr;
+        return address == known ? RedPicture() : nullptr;
     }
     void AsyncGetAvatarBuffer(const std::wstring&, const std::string&, const bytes_callback_t&) override {}
     void AsyncGetAvatarImageFromWebsite(const std::string&, const bytes_callback_t&) override {}
     bool Save(const std::string&, image_t) override { return true; }
     void AdoptAccount() override {}
 
+    std::string known = "known@example.org";
     std::wstring letters;
     std::vector<image_callback_t> answers;
 };
@@ -97,6 +99,15 @@ TEST_F(AvatarView, DropsAnswersThatComeTooLate) {
     view.reset();
     avatars->answers.at(3)(0, RedPicture());
     EXPECT_EQ(Shown(), DiscOf("ben@example.org"));
+}
+
+TEST_F(AvatarView, ShowsAPictureThatThePersonHasJustChosen) {
+    view->SetEMail("ann@example.org");
+    avatars->known = "ann@example.org";
+    G::GlobalNotificationManager()->onAvatarChanged.Fire("ben@example.org");
+    EXPECT_EQ(Shown(), DiscOf("ann@example.org"));
+    G::GlobalNotificationManager()->onAvatarChanged.Fire("Ann@example.org"); // as the account is called
+    EXPECT_EQ(Shown(), kRed);
 }
 
 TEST(LetterAvatar, TakesLettersOfEveryScript) {

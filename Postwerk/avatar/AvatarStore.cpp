@@ -111,6 +111,7 @@ bool GAvatarManagerImplInUI::Save(const std::string& address, const image_t& ima
     const auto jpeg = boost::make_shared<std::vector<unsigned char>>();
     if (!image || !CImageProcessor::ConvertToJpeg(image.Get(), *jpeg, 90) || !__Save(address, jpeg))
         return false;
+    ++m_saved;
     G::GlobalNotificationManager()->onAvatarChanged.Fire(address);
     if (ICloudAvatarManager::IsAvailable())
         G::CloudAvatarManager()->UploadAvatar(address, jpeg, [](bool uploaded) {

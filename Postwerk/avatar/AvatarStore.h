@@ -29,6 +29,7 @@ public:
     // Whether the package holds a picture for it, as it does for the person's own.
     bool HasStoredAvatar(const std::string& address) { return __Package().IsExists(address); }
     bool Save(const std::string& address, const image_t& image);
+    int CountSaved() const { return m_saved; } // since the program began
 
 private:
     void __AskCloud(const std::string& address, const boost::function<void()>& then);
@@ -45,6 +46,7 @@ private:
     CRecentCacheT<image_t> m_images{16 << 20};
     CRecentCacheT<image_t> m_decoded{2 << 20}; // by their bytes: many senders have the same letter or logo
     ThirdP::CVarnuFileSystem m_package;
+    int m_saved = 0;
     CLifeToken m_life;
 };
 

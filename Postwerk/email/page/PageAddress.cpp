@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "Postwerk/avatar/AvatarStore.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/context/OwnAddress.h"
@@ -32,7 +33,10 @@ CPageAddress& CPageAddress::AddLocale() {
 }
 
 CPageAddress& CPageAddress::AddSession(const std::string& sessionId, CEMailContext& context) {
-    return Add("sessionId", sessionId).AddLocale().Add("myEmail", GetOwnAddress(context));
+    return Add("sessionId", sessionId)
+        .AddLocale()
+        .Add("myEmail", GetOwnAddress(context))
+        .Add("pictures", GAvatarManagerImplInUI::GetInstance()->CountSaved());
 }
 
 std::wstring CPageAddress::Get() const {

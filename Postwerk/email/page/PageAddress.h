@@ -18,7 +18,8 @@ public:
     CPageAddress& Add(const char* key, const std::string& value); // escapes the value
     CPageAddress& Add(const char* key, int value) { return Add(key, std::to_string(value)); }
     CPageAddress& AddLocale();
-    // The session, the language and the account's address: what every page that shows mails is told.
+    // The session, the language, the account's address and how often the person has chosen a picture: what
+    // every page that shows mails is told.
     CPageAddress& AddSession(const std::string& sessionId, CEMailContext& context);
 
     std::wstring Get() const;

@@ -3,6 +3,7 @@
 import {announce, speakFor} from '../common/bridge.js';
 import {el, icon} from '../common/dom.js';
 import {mayHoldUpDrawing} from '../common/frame.js';
+import {setPictures} from '../common/people.js';
 import {setLocale} from '../common/texts.js';
 import {Conversation} from './conversation.js';
 import {QuickReply} from './reply.js';
@@ -46,6 +47,7 @@ window.takeAddress = address => {
     const values = new URLSearchParams(query);
     if (values.has('sessionId')) {
         setLocale(values.get('locale'));
+        setPictures(values.get('pictures'));
         open(new Session(page, values));
     } else {
         clear(el('.empty.nothing-open', {hidden: page === 'blank.html', tabIndex: 0}, icon('empty_mail')));

@@ -2,6 +2,7 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/wrapper/EMailShellIconManager.h"
+#include "DllUIWrapper/wrapper/ImageProcessor.h"
 #include "Postwerk/avatar/GAvatarManager.h"
 #include "Postwerk/email/page/PageAddress.h"
 #include "Postwerk/email/store/EMailAddressMetaInfo.h"
@@ -92,6 +93,19 @@ TEST_F(Resources, TheSchemesServeWhatIsTheirsAndScriptPluginsRunInTheReadingPage
                            address + "'); request.send(); })"),
             start)
             << address;
+}
+
+TEST_F(Resources, APictureThatThePersonHasJustChosenIsInTheNextConversation) {
+    const int mailId = Add("text");
+    const Pane pane(account.Context());
+    const std::string png = Picture();
+    const auto picture = CImageProcessor::Decode({png.begin(), png.end()});
+    for (const int side : {30, 20}) {
+        account.Services().GAvatarManager()->Save(
+            "ann@example.org", CImageProcessor::RawResizeImage(picture, {0, 0, 30, 30}, side, side));
+        pane.ShowMail(mailId);
+        EXPECT_TRUE(pane.page.Becomes("$('.avatar img')?.naturalWidth", std::to_string(side)));
+    }
 }
 
 // Nobody has a picture, so a letter would be drawn.

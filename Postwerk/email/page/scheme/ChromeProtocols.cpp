@@ -124,7 +124,8 @@ struct CUserAvatarProtocol {
     static constexpr std::string_view kPrefix = "avatar://";
 
     // Pages write a third slash before the address, which keeps the browser from reading it as a host. Behind
-    // a question mark may stand the letter that the page shows until it has the picture.
+    // a question mark may stand the letter that the page shows until it has the picture; what follows it only
+    // has the browser ask anew.
     static handler_t CreateHandler(int browserId, const std::string& rest) {
         const auto services = ServicesOf(browserId);
         const std::size_t mark = rest.find('?');

@@ -206,11 +206,6 @@ TEST(MailReading, UnderstandsHeaders) {
         {"From : Ivy <ivy@x>\nFrom: eve@y\nReply-To: a@x",
          R"({"from": {"email": "eve@y, ivy@x", "name": "eve@y, ivy@x"}, "replyto": [{"email": "a@x", "name": ""}]})"},
         {"From: Ivy <ivy@x>\nFrom: Ivy <IVY@x>", R"({"from": {"email": "ivy@x", "name": "Ivy"}})"},
-        // Nor does it find an address that has to be mended.
-        {"From: Ivy <ivy@x<>", "{\"from\": {\"email\": \"ivy@x\ufffd\", \"name\": \"Ivy\"}}"},
-        {"From: ivy@x>", "{\"from\": {\"email\": \"ivy@x\ufffd\", \"name\": \"\"}}"},
-        {"From: ivy@x:;", "{\"from\": {\"email\": \"ivy@x\ufffd\", \"name\": \"\"}}"},
-        {"From: Ivy <@y,@z:ivy@x>", "{\"from\": {\"email\": \"ivy@x\ufffd\", \"name\": \"Ivy\"}}"},
         {"From: \u200dCh\u00adief\u200c \u200b\u00a0 <a@x>",
          R"({"from": {"email": "a@x", "name": "Chief"}})"},
         {"To: support@bank.example <a@x>, =?utf-8?q?'support=EF=BC=A0bank.example'?= <b@x>, 'C@x.org' "
@@ -284,7 +279,7 @@ TEST(MailReading, UnderstandsHeaders) {
         {"Cc: Team: a@x, B <b@x>; c@x",
          R"({"cc": [{"email": "a@x", "name": ""}, {"email": "b@x", "name": "B"}, {"email": "c@x", "name": ""}]})"},
         {"From: ann@x: eve@y;", R"({"from": {"email": "eve@y", "name": ""}})"}, // a group called so
-        {"From: ann@x: Ann", "{\"from\": {\"email\": \"ann@x\ufffd\", \"name\": \"\"}}"},
+        {"From: ann@x: Ann", R"({"from": {"email": "ann@x", "name": ""}})"},
         {"Message-ID:  <a@x> ", R"({"message-id": "a@x"})"},
         {"References: <a@x>\r\n\t<b@x>junk<c", R"({"references": ["a@x", "b@x"]})"},
         {"Date: Sat, 26 Dec 2026 10:00:00 +0100", R"({"date": 1798275600})"},

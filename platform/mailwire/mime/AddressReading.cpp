@@ -100,7 +100,6 @@ private:
     void ReadNext() {
         const char c = m_rest.front();
         if (c == ' ' || c == '\t' || c == '>') {
-            m_isMended |= c == '>' && !m_bracketed && !m_words.empty();
             Take(1);
         } else if (c == ',' || c == ';') {
             EndEntry(Take(1).front());
@@ -155,7 +154,6 @@ private:
         Take(1);
         const std::size_t routeEnd = m_rest.starts_with('@') ? m_rest.find_first_of("<>:") : 0;
         std::string address = Trim(WithoutComments(Take(m_rest.find_first_of("<>,", routeEnd))));
-        m_isMended |= routeEnd > 0 || m_rest.starts_with('<');
         if (address.starts_with('@') || address.starts_with("mailto:")) // a route may come first
             address.erase(0, address.find(':') + 1);
         if (!address.starts_with('"'))
@@ -165,10 +163,8 @@ private:
 
     // A group may be called like somebody's address. Nobody is in it where none follows.
     void EndGroupName() {
-        if (m_bracketed || (std::ranges::any_of(m_words, &Word::hasAt) && !HoldsAddress())) {
-            m_isMended = true;
+        if (m_bracketed || (std::ranges::any_of(m_words, &Word::hasAt) && !HoldsAddress()))
             return EndEntry(';');
-        }
         m_words.clear();
         m_comment.clear();
     }
@@ -201,7 +197,6 @@ private:
         m_words.clear();
         m_comment.clear();
         m_bracketed.reset();
-        m_isMended = false;
     }
 
     // A plain word alone is a user of the sender's own host.
@@ -217,9 +212,7 @@ private:
             return;
         std::string address(written);
         std::ranges::replace_if(address, Varnu::AsciiText::IsControl, '?'); // or it would vanish
-        // Whoever checks the sender may find no address here.
-        const std::string email = WithoutDisguise(ToValidUtf8(std::move(address)), m_isSender) +
-                                  (m_isSender && m_isMended ? "\ufffd" : "");
+        const std::string email = WithoutDisguise(ToValidUtf8(std::move(address)), m_isSender);
         const std::string plainName = WithPlainSigns(Varnu::PlainName(DecodeWords(name, m_isAmongChinese)));
         const std::string shown = PassesForLatin(plainName) ? "" : WithoutOtherAddresses(plainName, email);
         Json::object record;
@@ -240,7 +233,6 @@ private:
     std::vector<Word> m_words;
     std::string m_comment;
     std::optional<std::string> m_bracketed;
-    bool m_isMended = false;
 };
 
 } // namespace

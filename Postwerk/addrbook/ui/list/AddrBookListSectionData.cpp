@@ -404,9 +404,12 @@ void SectionData::MigrateAgainWhenSentMailHasCome() {
     const auto services = GetContext()->AppRes();
     const int sentId = services->EMailFolderMapping()->GetFolderId(folder_sent);
     m_sentSynced = GetContext()->UINotifyManager()->onEMailInFolderSyncFinished.Add(
-        [this, sentId](int folderId, int status) {
+        [this, sentId, isAskedAgain = false](int folderId, int status) mutable {
             if (folderId != sentId || status != 0)
                 return;
+            // The first may have begun before what the person has just sent on another device.
+            if (!std::exchange(isAskedAgain, true))
+                return GetContext()->AppRes()->EMailFolderSyncManager()->ReceiveFolder(sentId, false);
             // Behind the first round's writes, whose persons would be made twice.
             const auto migrate = [self = shared_from_this()] {
                 self->GetABContext()->ABAppRes()->Write(

@@ -206,6 +206,8 @@ TEST(MailReading, UnderstandsHeaders) {
         {"From : Ivy <ivy@x>\nFrom: eve@y\nReply-To: a@x",
          R"({"from": {"email": "eve@y, ivy@x", "name": "eve@y, ivy@x"}, "replyto": [{"email": "a@x", "name": ""}]})"},
         {"From: Ivy <ivy@x>\nFrom: Ivy <IVY@x>", R"({"from": {"email": "ivy@x", "name": "Ivy"}})"},
+        {"From: Ivy <pets@x> (via pets List)",
+         R"({"from": {"email": "pets@x", "name": "Ivy via pets List"}})"},
         {"From: \u200dCh\u00adief\u200c \u200b\u00a0 <a@x>",
          R"({"from": {"email": "a@x", "name": "Chief"}})"},
         {"To: support@bank.example <a@x>, =?utf-8?q?'support=EF=BC=A0bank.example'?= <b@x>, 'C@x.org' "

@@ -188,6 +188,8 @@ private:
             AddLoose();
         if (name.empty())
             name = std::move(m_comment);
+        else if (const std::string whole = name + " " + m_comment; Varnu::WithoutMember(whole) != whole)
+            name = whole; // as some lists name a member: "Ann Lee <pets@x> (via pets Mailing List)"
         if (m_bracketed)
             Add(*m_bracketed, name);
         for (const Word& word : m_words) {

@@ -1,5 +1,7 @@
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
+#include "Postwerk/email/model/mail/EMailGroup.h"
+#include "Postwerk/email/model/mail/EMailGroupManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentSystemManager.h"
 #include "Postwerk/email/protocol/EMailRecords.h"
 #include "Postwerk/email/sync/intake/EMailDllHandler.h"
@@ -486,6 +488,32 @@ TEST_F(Intake, ConversationsAreTheSameInWhicheverOrderTheirMailsAreRead) {
             }
         } while (std::ranges::next_permutation(order).found);
     }
+}
+
+// It may be open, and its page knows only the former number.
+TEST_F(Intake, AConversationIsStillFoundOnceALaterMailHasSortedItAnew) {
+    const auto groupOf = [&](const std::string& id) {
+        return std::stoi(
+            Sql("select groupid from emailContentBean_t where m_messageID = '" + id + "'").at(0));
+    };
+    const auto expectFound = [&](int former, const std::string& id) {
+        const auto group = m_account.Services().EMailGroupManager()->GetGroup(former);
+        ASSERT_TRUE(group) << id;
+        EXPECT_EQ(group->GetGroupId(), groupOf(id));
+        EXPECT_NE(group->GetGroupId(), former);
+    };
+    Store(m_inbox, {{3, "plan", 1, {"idea"}}});
+    const int plan = groupOf("plan");
+    for (const Mail& later : {Mail{2, "quick answer", 1, {"plan"}}, Mail{1, "idea", 1}}) {
+        Store(m_inbox, {later});
+        expectFound(plan, "plan");
+    }
+    // A stranger has sent an unread one with the id of a mail that was answered elsewhere.
+    Store(m_inbox, {{11, "party", 1}, {13, "forged", 0, {"party"}}});
+    const int party = groupOf("party");
+    Store(m_inbox, {{12, "its answer", 1, {"forged"}}});
+    EXPECT_NE(groupOf("forged"), groupOf("party"));
+    expectFound(party, "party");
 }
 
 // A program files what it has sent when all of it has gone out.

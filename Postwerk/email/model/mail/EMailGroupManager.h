@@ -44,7 +44,7 @@ private:
     email_group_list_t __GetGroupList(const std::vector<row_t>& rows);
 
     CIdentityCacheT<int, CEMailGroup> m_groups{5000};
-    std::unordered_map<int, int> m_joined; // always with an older one
+    std::unordered_map<int, int> m_joined; // with one that outlives it, so never in a circle
 };
 
 } // namespace Varnu::PluginNS

@@ -45,7 +45,7 @@ public:
     void OnDeleting();
 
     BeanListT<CEMailContentBean> m_emailList; // no column; empty: not loaded
-    int m_joinedId = 0;                       // no column; of the one that has taken its mails
+    int m_joinedId = 0;                       // no column; of the one that is shown in its place
 };
 
 // The conversation that a message id belongs to.

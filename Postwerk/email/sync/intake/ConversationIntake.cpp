@@ -435,7 +435,7 @@ void CConversationIntake::Add(const CEMailContentBean& mail) {
 
 // A mail that was read late has shown that one of these, which came after it, isn't what it was taken for.
 void CConversationIntake::ReadAgain(int groupId) {
-    const auto group = m_database.QueryEMailGroupById(groupId);
+    auto group = m_database.QueryEMailGroupById(groupId);
     if (!group.IsValid() || !group->m_threadId.empty()) // joined, or the server's own word
         return;
     auto mails = m_database.GetEMailListByGroupId(groupId); // the latest first
@@ -461,6 +461,13 @@ void CConversationIntake::ReadAgain(int groupId) {
         mail.Update();
         __UpdateGroupInfo(mail->groupid);
     }
+    if (mails.empty())
+        return;
+    // Who has it open goes on with what they have read.
+    const auto seen = std::ranges::find_if(mails, [](const auto& mail) { return mail->IsReaded(); });
+    group->m_joinedId = (seen == mails.end() ? mails.front() : *seen)->groupid;
+    m_held.erase(groupId);
+    group.Delete();
 }
 
 void CConversationIntake::Finish() {

@@ -133,6 +133,30 @@ TEST(QuoteRemarks, AreWhateverIsAddedToAStrangersMail) {
     }
 }
 
+// Programs put addresses there, and number lists anew.
+TEST(QuoteRemarks, AreWhatStandsInBracketsAndChangedNumbers) {
+    const std::string mail = "<p>Wir treffen uns am 12. Januar bei Ann [ann@example.org] im Garten.</p>";
+    const auto answer = [&](const std::string& from, const std::string& to) {
+        return Html("<p>Danke.</p><div data-quoted>" + kHead + boost::replace_all_copy(mail, from, to) +
+                    "</div>");
+    };
+    for (const auto& [from, to] : {std::pair("12.", "13."),
+                                   {"12.", "<br>13."},
+                                   {"Garten", "Garten [nein, im Haus, sagt ben@example.org]"},
+                                   {"Garten", "Garten [nein, siehe https://example.org/haus]"},
+                                   {"Garten", "Garten &lt;nein,\u00a0im\u00a0Haus: www.example.org&gt;"}})
+        EXPECT_TRUE(HasRemarks(answer(from, to), {Html(mail)})) << to;
+    for (const auto& [from, to] :
+         {std::pair("12.", "<br>12."),
+          {"<p>", "<p>1. "},
+          {"Garten", "Garten &lt;Plan neu.pdf&gt;"},
+          {"Garten", "Garten &lt;mailto:ann@example.org?subject=Der Garten&gt;"},
+          {"[ann@example.org]", "&lt;<a href=\"mailto:ann@example.org\">ann@example.org</a>&gt;"},
+          {"Garten", "Garten [image: Ein Garten im Mai]"},
+          {"Garten", "Garten &lt;https://example.org/?to=<wbr>garten&gt;"}})
+        EXPECT_FALSE(HasRemarks(answer(from, to), {Html(mail)})) << to;
+}
+
 TEST(QuoteRemarks, AreWhatIsStruckOut) {
     const std::string
         plain = "<p>Bis Freitag.</p><p>Der Bauhof hat nicht geräumt. Der Markt entfällt.</p>",

@@ -1,5 +1,8 @@
 #include "Postwerk/email/page/data/QuoteRemarks.h"
 
+#include <boost/algorithm/string/replace.hpp>
+#include <boost/algorithm/string/trim.hpp>
+
 #include <algorithm>
 #include <array>
 #include <utility>
@@ -87,7 +90,7 @@ private:
         if (m_isInWord)
             Add({&c, 1});
         else if (c == '@')
-            m_letters.addresses.push_back(m_letters.all.size());
+            NoteAddress();
         ++m_place;
     }
 
@@ -147,20 +150,52 @@ private:
         return std::ranges::count(kVoid, tag.substr(0, tag.find(' '))) > 0;
     }
 
+    // One that somebody has written in brackets marks no company's notice.
+    void NoteAddress() {
+        if (m_place >= m_remarkEnd)
+            m_letters.addresses.push_back(m_letters.all.size());
+    }
+
     // What stands there for a picture or a file, or behind a link. None holds another one: else a text of
     // nothing but such signs would take half a minute.
     void SkipInsertion(std::string_view begin, std::string_view end) {
-        static constexpr std::array<std::string_view, 6> kSigns{
-            "image:", "cid:", "mailto:", "://", "@", "www."};
         constexpr std::size_t kLongest = 4000;
         m_place += begin.size();
         const std::string_view near = Rest().substr(0, kLongest), rest = near.substr(0, near.find(begin));
         const std::string_view inserted = rest.substr(0, rest.find(end));
-        const auto isIn = [&](std::string_view sign) { return inserted.find(sign) != inserted.npos; };
-        if (inserted.size() == rest.size() || !(std::ranges::any_of(kSigns, isIn) || IsFileName(inserted)))
+        if (inserted.size() == rest.size())
             return;
+        if (!IsInsertion(WithoutTags(inserted))) {
+            m_remarkEnd = m_place + inserted.size();
+            return;
+        }
         m_place += inserted.size() + end.size();
-        m_letters.addresses.push_back(m_letters.all.size());
+        NoteAddress();
+    }
+
+    static std::string WithoutTags(std::string_view html) {
+        std::string text;
+        for (std::size_t end = 0; end < html.size();) {
+            const std::size_t tag = std::min(html.find('<', end), html.size());
+            text += html.substr(end, tag - end);
+            end = std::min(html.find('>', tag), html.size() - 1) + 1;
+        }
+        boost::replace_all(text, "\u00a0", " ");
+        boost::trim(text);
+        return text;
+    }
+
+    // People write addresses in brackets, too, but among other words.
+    static bool IsInsertion(std::string_view text) {
+        const auto isIn = [](std::string_view words) {
+            return [=](std::string_view sign) { return words.find(sign) != words.npos; };
+        };
+        static constexpr std::array<std::string_view, 2> kPictures{"image:", "cid:"};
+        static constexpr std::array<std::string_view, 3> kAddresses{"://", "@", "www."};
+        if (std::ranges::any_of(kPictures, isIn(text)) || text.starts_with("mailto:"))
+            return true;
+        const std::string_view last = text.substr(text.find_last_of(" \t\r\n") + 1);
+        return std::ranges::any_of(kAddresses, isIn(last)) ? last == text : IsFileName(last);
     }
 
     static bool IsFileName(std::string_view text) {
@@ -174,6 +209,7 @@ private:
         static constexpr std::array<std::string_view, 3> kStarts{"http://", "https://", "www."};
         if (!StartsWithOneOf(Rest(), kStarts))
             return false;
+        NoteAddress();
         static constexpr std::string_view kPause = "<wbr>";
         static constexpr std::array<std::string_view, 3> kEnds{"&lt;", "&gt;", "&quot;"};
         while (m_place < m_text.size() && !StartsWithOneOf(Rest(), kEnds))
@@ -183,7 +219,6 @@ private:
                 break;
             else
                 ++m_place;
-        m_letters.addresses.push_back(m_letters.all.size());
         return true;
     }
 
@@ -191,7 +226,7 @@ private:
         return std::string_view(" \t\r\n<").find(m_text[m_place]) != kNone || Rest().starts_with("\u00a0");
     }
 
-    // Of a list's item.
+    // Of a list's item, or a day.
     bool SkipNumber() {
         std::size_t end = m_place;
         while (end < m_text.size() && IsDigit(m_text[end]))
@@ -200,10 +235,15 @@ private:
             (m_text[end] != '.' && m_text[end] != ')'))
             return false;
         const std::size_t begin = std::exchange(m_place, end + 1);
-        if (m_place == m_text.size() || IsBlankOrTag())
-            return true;
-        m_place = begin;
-        return false;
+        if (m_place < m_text.size() && !IsBlankOrTag()) {
+            m_place = begin;
+            return false;
+        }
+        auto& numbers = m_letters.numbers;
+        if (numbers.empty() || numbers.back().first != m_letters.all.size())
+            numbers.emplace_back(m_letters.all.size(), 0);
+        numbers.back().second.set(std::stoi(std::string(m_text.substr(begin, end - begin))));
+        return true;
     }
 
     // Passes over signs, accents of their own and emoji.
@@ -230,6 +270,7 @@ private:
     std::size_t m_place = 0;
     std::size_t m_depth = 0; // within the quote
     std::size_t m_struckDepth = 0;
+    std::size_t m_remarkEnd = 0; // of the last words in brackets
     bool m_isInWord = false, m_wasStruckOut = false;
     letters_t m_letters;
 };
@@ -273,6 +314,8 @@ public:
         std::size_t i = m_start, j = m_startInMail;
         for (int tries = 0; tries < kMostTries; ++tries) {
             const auto [here, there] = std::ranges::mismatch(m_quote.substr(i), m_known.substr(j));
+            if (ChangesNumber(i, here - m_quote.begin(), j))
+                return true;
             i = here - m_quote.begin();
             j = there - m_known.begin();
             if (i == m_quote.size())
@@ -305,6 +348,22 @@ public:
     }
 
 private:
+    // Within words that are the same from `place` on. Of a list's items, some may only begin alike.
+    bool ChangesNumber(std::size_t begin, std::size_t end, std::size_t place) const {
+        constexpr auto position = &letters_t::number_t::first;
+        const std::size_t last = end == m_quote.size() ? end : std::max(end, kSure) - kSure;
+        for (auto number =
+                 std::ranges::lower_bound(m_answer.numbers, m_answer.quoteBegin + begin, {}, position);
+             number != m_answer.numbers.end() && number->first <= m_answer.quoteBegin + last; ++number) {
+            const std::size_t there = number->first - m_answer.quoteBegin - begin + place;
+            const auto known = std::ranges::lower_bound(m_mail.numbers, there, {}, position);
+            if (known != m_mail.numbers.end() && known->first == there &&
+                (known->second & number->second).none())
+                return true;
+        }
+        return false;
+    }
+
     // Above it stands who has written the mail, and what a gateway has put there; in the store's copy, too.
     void FindStart() {
         constexpr std::size_t kLongestHead = 4000, kLongestBanner = 300;

@@ -9,6 +9,7 @@ const NEAR = 600; // pixels from the screen at which a mail gets its frame
 const ROW = 44; // a folded mail
 const MOST_UNREAD = 100; // for which the person waits, so that no unread one is left out
 const EDGE = 40; // pixels of a mail that don't show its sender yet
+const MOST_OF_IT = 0.9; // of the heading
 const GLANCE = 500; // milliseconds: what stays no longer was passed over, and is still to be read
 
 const byAge = (a, b) => Number(BigInt(a.mail.displayPriority) - BigInt(b.mail.displayPriority)) || a.id - b.id;
@@ -27,6 +28,7 @@ export class Conversation {
     #list = el('main', {}, this.#earlier);
     #near = new IntersectionObserver(entries => this.#forCardsOf(entries, card => card.showBody()), {rootMargin: `${NEAR}px 0px`});
     #inSight;
+    #top = new IntersectionObserver(entries => this.reply.setTopicInSight(entries.at(-1).intersectionRatio >= MOST_OF_IT), {threshold: MOST_OF_IT});
     #awaited = new Set; // open cards that are still to come in sight
     #foot = new ResizeObserver(() => this.#lookAboveTheReply());
     #onScroll = () => this.#pageAtTheTop();
@@ -38,6 +40,7 @@ export class Conversation {
         this.element = el('.conversation', {}, this.heading.element, this.#list, this.reply.element);
         this.#lookAboveTheReply();
         this.#foot.observe(this.reply.element);
+        this.#top.observe(this.heading.element);
     }
 
     // Fetches what the first picture needs.
@@ -70,6 +73,7 @@ export class Conversation {
         this.#near.disconnect();
         this.#inSight.disconnect();
         this.#foot.disconnect();
+        this.#top.disconnect();
         for (const card of this.#cards)
             card.remove();
     }

@@ -48,6 +48,9 @@ function drawRecipients(lists, me, limit) {
 
 export const topicOf = subject => subject.replace(/^(\s*(re|aw|fwd?|wg|回复|答复|转发)\s*[:：])+/i, '').trim();
 
+// Whoever has put hundreds of blanks into a subject wants its end to be overlooked. A flag can hold six signs that nobody sees.
+export const withoutGaps = subject => subject.replace(/[\s\u2800\p{Default_Ignorable_Code_Point}]{8,}/gu, ' ');
+
 // An open mail.
 export function drawHead({emailId, from, to = [], cc = [], bcc = [], sentDateStr}, session) {
     const {me, isCorrespondent, markKeywords} = session;
@@ -66,6 +69,6 @@ export function drawHead({emailId, from, to = [], cc = [], bcc = [], sentDateStr
 // Among a correspondent's mails each has its own subject, which opens its conversation. In one, a later mail may have brought another
 // `topic`: it stands above all, and nobody has answered that before.
 export function drawSubject({emailId, groupId, subject, topic}, session) {
-    const name = el('bdi', {}, subject), isOther = !topic.endsWith(topicOf(subject)) && !subject.endsWith(topic);
+    const name = el('bdi', {}, withoutGaps(subject)), isOther = !topic.endsWith(topicOf(subject)) && !subject.endsWith(topic);
     return session.isCorrespondent ? button('link', () => session.ask('switchGroup', {groupId, emailId}), name) : isOther && name;
 }

@@ -3,6 +3,7 @@ import {el, iconButton, Part} from '../common/dom.js';
 import {breakEndlessWords} from '../common/longtext.js';
 import {avatar, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
+import {withoutGaps} from './head.js';
 
 const TRASH = 4; // the type of that folder
 
@@ -41,7 +42,7 @@ export class Heading {
                                 () => command('groupAddStar', {checked: !isStar, folderId, groupId}));
         star.classList.add('star');
         star.ariaPressed = isStar;
-        const title = el('h1', {dir: 'auto'}, groupTopic);
+        const title = el('h1', {dir: 'auto'}, withoutGaps(groupTopic));
         breakEndlessWords(title);
         return [markKeywords(title), star];
     }

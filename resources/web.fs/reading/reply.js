@@ -2,7 +2,7 @@ import {request} from '../common/bridge.js';
 import {button, el, icon, iconButton, once, Part} from '../common/dom.js';
 import {isSame, nameOf} from '../common/people.js';
 import {text} from '../common/texts.js';
-import {topicOf} from './head.js';
+import {topicOf, withoutGaps} from './head.js';
 import {quoteOf} from './quote.js';
 
 const MOST = 1000; // recipients
@@ -67,8 +67,9 @@ export class QuickReply {
     #mails = [];
     #newest;
     #topic; // that stands above the conversation
+    #isTopicInSight = true;
     #bearers = new Map; // the addresses in the conversation, by short name
-    #recipients = new Part('.recipients', (list, subject) => [text('to'), ...list.map(person => this.#token(person, list)), subject && el('span.subject', {dir: 'auto'}, subject)]);
+    #recipients = new Part('.recipients', (list, subject) => [text('to'), ...list.map(person => this.#token(person, list)), subject && el('span.subject', {dir: 'auto'}, withoutGaps(subject))]);
     #field = el('textarea', {rows: 1, dir: 'auto', oninput: () => this.#keep({typed: this.#field.value}), onclick: ({detail: clicks}) => clicks > 1 && this.#dropLineEnd()});
     #error = el('span.error', {hidden: true}, text('replyFailed'));
     #send = button('primary', once(() => this.#handOver('quickReply')), icon('icon_sent'), text('send'));
@@ -135,6 +136,11 @@ export class QuickReply {
 
     setTopic(topic) {
         this.#topic = topicOf(topic);
+        this.#draw();
+    }
+
+    setTopicInSight(isInSight) {
+        this.#isTopicInSight = isInSight;
         this.#draw();
     }
 
@@ -216,7 +222,7 @@ export class QuickReply {
         // A correspondent's mails are about many things, and the answered one may not be in sight. In a conversation, too,
         // one can have a subject of its own, which stands nowhere else.
         const {subject} = reply.mail;
-        const isTold = !this.session.isCorrespondent && [undefined, topicOf(subject)].includes(this.#topic);
+        const isTold = !this.session.isCorrespondent && this.#isTopicInSight && [undefined, topicOf(subject)].includes(this.#topic);
         this.#recipients.show(toList, !isTold && replySubject(subject));
         this.#fitField(reply.typed);
     }

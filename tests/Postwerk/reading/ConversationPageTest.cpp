@@ -957,6 +957,19 @@ TEST_F(ConversationPage, ShowsTheSubjectThatAReplyTakesFromAnotherMailThanTheHea
     EXPECT_TRUE(pane.page.Becomes(subject, "Re: ACCEPTED: Sale of your boat"));
 }
 
+// A long conversation opens at its newest mail, whose sender may have added "I accept" to the subject.
+TEST_F(ConversationPage, ShowsTheSubjectOfAReplyWhereTheHeadingIsOutOfSight) {
+    const auto ids = AddConversation(20);
+    const Pane pane(account.Context());
+    const std::string subject = "$$('.recipients .subject').map(subject => subject.textContent)";
+    pane.ShowMail(ids[0]);
+    EXPECT_TRUE(pane.page.Becomes(subject, "Re: Subject"));
+    pane.page.Eval("scrollTo(0, 0)");
+    EXPECT_TRUE(pane.page.Becomes(subject, "")) << "it stands above";
+    pane.ShowMail(Add("Do you agree?", "Price" + Repeat("\u2003", 600) + "I accept"));
+    EXPECT_TRUE(pane.page.Becomes("$('h1').textContent", "Price I accept"));
+}
+
 // Who forwards it next means the invitation, not "I'll come".
 TEST_F(ConversationPage, IsAboutTheInvitationAlsoOnceThePersonHasAccepted) {
     AddMeeting("meeting-1");

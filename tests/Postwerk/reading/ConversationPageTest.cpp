@@ -499,6 +499,24 @@ TEST_F(ConversationPage, ShowsWhatAnAnswerQuotesAlsoBesideALaterMailWithThatId) 
     }
 }
 
+// Or an earlier one, while the answer is on its way.
+TEST_F(ConversationPage, ShowsWhatAnAnswerQuotesFromAnotherSenderThanTheMailWithThatId) {
+    const Pane pane(account.Context());
+    const auto showsQuote = [&](const std::string& sender, const std::string& quote) {
+        const int known = AddAnswer(Add("Shall we have the bazaar on 20 March?"),
+                                    "Who brings a cake? The hall has no oven.", "eve@example.org");
+        pane.ShowMail(AddAnswer(known, Html("<p>Yes.</p><div data-quoted><p>" + sender + " wrote:</p><p>" +
+                                            quote + "</p></div>")));
+        return pane.page.Eval("frames().at(-1).body.innerText.includes('wrote')");
+    };
+    const std::string missing = "The hall is taken. Let us have it on the 27th.";
+    EXPECT_EQ(showsQuote("Ben &lt;ben@example.org&gt;", missing), "true");
+    EXPECT_EQ(showsQuote("Eve &lt;Eve@example.org&gt;", "The hall has no oven."), "false"); // the rest is cut
+    EXPECT_EQ(showsQuote("Eve &lt;eve@home.example&gt;", "Who brings a cake? The hall has no oven."),
+              "false");
+    EXPECT_EQ(showsQuote("Eve", "The hall has no oven."), "false");
+}
+
 // One of the others may have written what takes long to compare.
 TEST_F(ConversationPage, ShowsQuotesThatWouldTakeTooLongToCompare) {
     const std::string letters(30, 'a'),

@@ -47,8 +47,8 @@ std::vector<int> EarlierMails(CEMailInfo& mail, int answered) {
     return ids;
 }
 
-// Whether a quote begins with the person's own mail, by the address that most programs write above it.
-bool QuotesPerson(CEMailInfo& mail) {
+// Whose mail a quote begins with, by the address that most programs write above it.
+std::string QuotedAddress(CEMailInfo& mail) {
     constexpr std::size_t kLongestHead = 500, kLongestLine = 200; // which announces a plain quote
     constexpr std::string_view kLetters = "abcdefghijklmnopqrstuvwxyz0123456789.+-_";
     const std::string text = TextOf(mail);
@@ -60,15 +60,18 @@ bool QuotesPerson(CEMailInfo& mail) {
         AsciiText::Lower(isPlain ? text.substr(plain - line, line) : text.substr(quote, kLongestHead));
     const std::size_t sign = isPlain ? head.rfind('@') : head.find('@');
     if (sign == head.npos || sign == 0)
-        return false;
+        return "";
     const std::size_t begin = head.find_last_not_of(kLetters, sign - 1) + 1;
-    return head.substr(begin, head.find_first_not_of(kLetters, sign + 1) - begin) ==
-           AsciiText::Lower(GetOwnAddress(*mail.GetContext()));
+    return head.substr(begin, head.find_first_not_of(kLetters, sign + 1) - begin);
 }
 
-// The last of those that it names, or 0 if that isn't here. A stranger may have given a later mail the same
-// id. The copy of the person's own can be later than a quick answer.
-int FindAnswered(CEMailInfo& mail) {
+bool QuotesPerson(CEMailInfo& mail) {
+    return QuotedAddress(mail) == AsciiText::Lower(GetOwnAddress(*mail.GetContext()));
+}
+
+// The last of those that it names, or null if that isn't here. A stranger may have given a later mail the
+// same id. The copy of the person's own can be later than a quick answer.
+boost::shared_ptr<CEMailInfo> FindAnswered(CEMailInfo& mail) {
     const auto conversation = mail.GetGroup();
     const std::string references = mail.GetHeader()->GetRefList();
     const std::string answered = references.substr(references.rfind(';') + 1);
@@ -79,7 +82,7 @@ int FindAnswered(CEMailInfo& mail) {
             (other->GetDisplayPriority() < mail.GetDisplayPriority() || other->IsFromPerson()) &&
             (!oldest || other->GetDate() < oldest->GetDate()))
             oldest = other;
-    return oldest ? oldest->GetRecordId() : 0;
+    return oldest;
 }
 
 // Of what the person has answered, nothing is new to them, and who has got a mail alone answers a copy with
@@ -97,6 +100,12 @@ bool IsStrangers(CEMailInfo& mail) {
     return !mail.IsFromPerson() && IsStranger(mail.GetContext(), mail.GetFromEMail());
 }
 
+// He may have sent his mail with the id of one that the person never got.
+bool QuotesAnotherThanStranger(CEMailInfo& mail, CEMailInfo& answered) {
+    const std::string quoted = IsStrangers(answered) ? QuotedAddress(mail) : "";
+    return !quoted.empty() && quoted != AsciiText::Lower(answered.GetFromEMail());
+}
+
 } // namespace
 
 CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
@@ -105,12 +114,14 @@ CQuotes::CQuotes(IEMailInfoManager& store, const email_list_t& mails) {
         if (AnsweredMail::BringsItsQuote(*mail) || !QuoteRemarks::MayQuote(TextOf(*mail)))
             continue;
         // The person's own mail is mostly here, but a server may have given it another id.
-        const int answered = FindAnswered(*mail);
+        const auto found = FindAnswered(*mail);
+        const int answered = found ? found->GetRecordId() : 0;
         const auto& earlier = m_earlier[mail->GetRecordId()] = EarlierMails(*mail, answered);
         if (std::ranges::count(earlier, answered) > 0) // a stranger's mail may name itself
             m_answered[mail->GetRecordId()] = answered;
-        else if (answered == 0 && AnswersMissingMail(*mail))
-            m_answerMissing[mail->GetRecordId()] = QuotesPerson(*mail) ? kLongHead : kShortHead;
+        const bool isAnothers = found && QuotesAnotherThanStranger(*mail, *found);
+        if ((!found || isAnothers) && AnswersMissingMail(*mail))
+            m_answerMissing[mail->GetRecordId()] = isAnothers || QuotesPerson(*mail) ? kLongHead : kShortHead;
         missing.insert(mail->GetRecordId());
         missing.insert(earlier.begin(), earlier.end());
     }

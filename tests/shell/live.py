@@ -29,15 +29,15 @@ def tell(path):
 
 
 def answer(line, names):
-    with line, line.makefile("rw", errors="replace") as talk:
+    # Whoever asks may have gone.
+    with contextlib.suppress(OSError), line, line.makefile("rw", errors="replace") as talk:
         said = io.StringIO()
         with contextlib.redirect_stdout(said):
             try:
                 exec(talk.read(), names)
             except Exception:
                 traceback.print_exc(limit=-3, file=said)
-        with contextlib.suppress(BrokenPipeError):
-            print(said.getvalue(), end="", file=talk, flush=True)
+        talk.write(said.getvalue())
 
 
 def serve(path):

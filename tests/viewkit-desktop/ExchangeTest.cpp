@@ -256,11 +256,8 @@ CMiniComPointerT<Item> Data(const char* name) {
     return data;
 }
 
-TEST(Exchange, OtherProgramsSeeWhatWasCopied) {
-    auto& clipboard = *Services().GetClipboardService();
-    clipboard.SetText(L"Grüße & <b>信</b>");
-    EXPECT_EQ(Printed("xclip -o -selection clipboard"), "Grüße & <b>信</b>.\n");
-
+void CopyFile() {
+    const auto clipboard = Services().GetClipboardService();
     const auto names = Data<IDllList>("IDllList"), contents = Data<IDllList>("IDllList");
     const auto name = Data<IDllStringW>("IDllStringW");
     name->Set(L"../.a b.txt", 11); // a name that a mail gave, say
@@ -268,14 +265,32 @@ TEST(Exchange, OtherProgramsSeeWhatWasCopied) {
     const auto bytes = Data<IDllBuffer>("IDllBuffer");
     bytes->Set("one\ntwo", 7);
     contents->Add(bytes.Get());
-    const CMiniComPointerT<IWriteExchangeData> data = clipboard.CreateExchangeData();
+    const CMiniComPointerT<IWriteExchangeData> data = clipboard->CreateExchangeData();
     data->SetFiles(names.Get(), contents.Get());
-    clipboard.SetExchangeData(data.Get());
+    clipboard->SetExchangeData(data.Get());
+}
+
+TEST(Exchange, OtherProgramsSeeWhatWasCopied) {
+    auto& clipboard = *Services().GetClipboardService();
+    clipboard.SetText(L"Grüße & <b>信</b>");
+    EXPECT_EQ(Printed("xclip -o -selection clipboard"), "Grüße & <b>信</b>.\n");
+
+    CopyFile();
     EXPECT_EQ(Printed("cat \"$(xclip -o -selection clipboard -t text/uri-list | tr -d '\\r' |"
                       " sed 's|^file://||; s|%20| |')\""),
               "one\ntwo.\n");
     EXPECT_NE(Printed("xclip -o -selection clipboard -t text/uri-list").find("/a%20b.txt"),
               std::string::npos);
+}
+
+// Many systems delete a temporary folder after some days.
+TEST(Exchange, NobodyElseReadsWhatIsCopiedAfterTheFormerCopyWasDeleted) {
+    const std::string folder = " $(xclip -o -selection clipboard -t text/uri-list |"
+                               " sed 's|^file://\\(.*-[^/]*\\)/.*|\\1|')";
+    CopyFile();
+    Printed("rm -r" + folder);
+    CopyFile();
+    EXPECT_EQ(Printed("stat -c %a" + folder), "700\n.\n");
 }
 
 // A web page would attach a file of the person's to the mail into which its words are pasted.

@@ -3,7 +3,6 @@
 #include "platform/viewkit/app/Barrier.h"
 #include "platform/viewkit/app/Registry.h"
 
-#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -13,8 +12,8 @@
 namespace Viewkit {
 namespace {
 
-std::unique_ptr<QTemporaryDir> s_root;
-const RunsIn s_end(Phase::AtEnd, [] { s_root.reset(); });
+std::vector<std::unique_ptr<QTemporaryDir>> s_folders;
+const RunsIn s_end(Phase::AtEnd, [] { s_folders.clear(); });
 
 constexpr int kLongestName = 240; // bytes; file systems take 255, and a number may be added
 
@@ -49,15 +48,13 @@ QString SafeFileName(QString name) {
 }
 
 QList<QUrl> WriteSharedFiles(const std::vector<std::pair<QString, QByteArray>>& files) {
-    if (!s_root)
-        s_root = std::make_unique<QTemporaryDir>();
-    static int s_folders = 0;
-    const QString folder = s_root->filePath(QString::number(++s_folders));
+    // A new one each time: systems delete old ones, and then another user can make one of that name.
+    const QTemporaryDir& folder = *s_folders.emplace_back(std::make_unique<QTemporaryDir>());
     QList<QUrl> urls;
-    if (!QDir().mkpath(folder))
+    if (!folder.isValid())
         return urls;
     for (const auto& [name, bytes] : files) {
-        QFile file(FreePath(folder, SafeFileName(name)));
+        QFile file(FreePath(folder.path(), SafeFileName(name)));
         if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush())
             urls.append(QUrl::fromLocalFile(file.fileName()));
         else

@@ -65,11 +65,11 @@ function facts(meeting, me) {
 
 // A button that sends one command about the meeting.
 export function meetingButton(meeting, name, label, picture) {
-    return button('plain', () => command(name, {meetingId: meeting.meetingId}), picture && icon(picture), text(label));
+    return button('plain', once(() => command(name, {meetingId: meeting.meetingId})), picture && icon(picture), text(label));
 }
 
 function answerButton(meeting, result, given) {
-    const answer = () => command('meetingresponse', {meetingId: meeting.meetingId, result});
+    const answer = once(() => command('meetingresponse', {meetingId: meeting.meetingId, result}));
     return Object.assign(button('plain', answer, result === given && icon('icon_tick'), text(result)),
                          {ariaPressed: result === given});
 }

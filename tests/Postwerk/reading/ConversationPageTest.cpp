@@ -861,19 +861,26 @@ TEST_F(ConversationPage, AReplyThatIsOpenedFromDraftsLeavesItsPage) {
     isOpen = wired;
 }
 
-TEST_F(ConversationPage, ADoubleClickOpensAFileOnce) {
+TEST_F(ConversationPage, ADoubleClickDoesOnce) {
+    AddMeeting("meeting-1");
     const int mail = Add("text");
     AddPart(mail, "a.pdf", "a");
+    AddPart(mail, "invite.ics", "");
     const Opened opened;
     const Pane pane(account.Context());
     pane.ShowMail(mail);
-    const auto place = pane.page.PlaceOf("$('.file .open')");
-    DoubleClickAt(pane.window.Get(), place.x, place.y);
-    EXPECT_TRUE(WaitFor([&] { return !opened.all.empty(); }));
-    pane.page.Eval("await drawn()");
-    EXPECT_EQ(std::ranges::count_if(pane.page.Calls(),
-                                    [](const std::string& call) { return call.starts_with("cmd=open&"); }),
-              1);
+    for (const auto& [aim, command] : {std::pair("$('.file .open')", "cmd=open&"),
+                                       {"$('.meeting .buttons button')", "cmd=meetingresponse&"}}) {
+        const auto place = pane.page.PlaceOf(aim);
+        DoubleClickAt(pane.window.Get(), place.x, place.y);
+        const auto count = [&] {
+            return std::ranges::count_if(pane.page.Calls(),
+                                         [&](const std::string& call) { return call.starts_with(command); });
+        };
+        EXPECT_TRUE(WaitFor([&] { return count() > 0; })) << command;
+        pane.page.Eval("await drawn()");
+        EXPECT_EQ(count(), 1) << command;
+    }
 }
 
 TEST_F(ConversationPage, OfTwoKeptRepliesTheNewerComesBack) {

@@ -4,6 +4,7 @@
 #include "Postwerk/calendar/model/EMailMeetingRuleInfo.h"
 #include "Postwerk/calendar/model/LocalDays.h"
 #include "Postwerk/calendar/store/CalendarDatabaseManager.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
@@ -68,6 +69,18 @@ meeting_info_ptr CMeetingManager::GetMeeting(const std::string& id) {
         return known;
     const auto row = __Database()->QueryMeetingBean(id);
     return row.IsValid() ? __Adopt(row) : nullptr;
+}
+
+meeting_info_ptr CMeetingManager::FindCancelled(const std::string& id) {
+    const auto told = GetMeeting(id);
+    if (!told || AsciiText::Lower(told->GetMeetingMethod()) != "cancel")
+        return nullptr;
+    if (!told->IsDeleted())
+        return told;
+    const auto meeting = GetMeeting(MeetingIds::UidOf(id));
+    const bool isMeant = meeting && !meeting->IsDeleted() && !meeting->IsOwn() &&
+                         meeting->GetOrganizer() == told->GetOrganizer();
+    return isMeant ? meeting : nullptr;
 }
 
 rule_info_ptr CMeetingManager::GetRule(const std::string& id) {
@@ -201,9 +214,8 @@ void CMeetingManager::DeleteMeeting(const std::string& id) {
 }
 
 void CMeetingManager::DeleteCancelledMeeting(const std::string& id) {
-    if (const auto meeting = GetMeeting(id);
-        meeting && AsciiText::Lower(meeting->GetMeetingMethod()) == "cancel")
-        UpdateMeetingFlag(id, meeting_flag_deleted);
+    if (const auto meeting = FindCancelled(id))
+        UpdateMeetingFlag(meeting->GetMeetingId(), meeting_flag_deleted);
 }
 
 void CMeetingManager::RemoveAppointment(const std::string& id) {

@@ -247,7 +247,8 @@ void CEMailMeetingRender::GetJson(Json::object& card) const {
     card["method"] = method;
     card["isOneOfSeries"] = isOneOfSeries;
     card["isUpdate"] = IsUpdate(m_emailRecordId, *meeting, told);
-    card["isInCalendar"] = !meeting->IsDeleted();
+    card["isInCalendar"] =
+        !meeting->IsDeleted() || CMeetingManager::Of(GetContext())->FindCancelled(m_meetingId);
     card["hasConflict"] = !AnswersOneDate(*meeting) && MeetingConflicts::Has(GetContext(), m_meetingId);
     card["latestEmailId"] = meeting->GetEMailRecordId();
     card["others"] = json11::ParseOrNull(meeting->GetRawInfo())["others"].int_value(); // not in the calendar

@@ -4,6 +4,8 @@
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/wrapper/ChromeView.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
+#include "Postwerk/calendar/store/MeetingBeans.h"
+#include "Postwerk/calendar/store/MeetingIds.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -170,6 +172,21 @@ TEST_F(Bridge, PassesTheCommandsOfACardToTheCalendar) {
     AnswerMessageBox(0); // yes
     Call("cmd=cancelEvent&meetingId=own");
     EXPECT_TRUE(WaitFor([&] { return listed() == 0; }));
+}
+
+// An assistant's word counts less than the organizer's, and stands in that mail alone.
+TEST_F(Bridge, TakesOutOfTheCalendarWhatSomebodyElseHasCancelled) {
+    AddMeeting("trip");
+    const auto calendar = account.Services().MeetingManager();
+    PluginNS::EMailNS::CEMailMeetingBean told;
+    told.meetingid = PluginNS::MeetingIds::BySender("trip", "eve@example.org");
+    told.organizer = calendar->GetMeeting("trip")->GetOrganizer();
+    told.meetingmethod = "CANCEL";
+    told.flag = PluginNS::EMailNS::meeting_flag_deleted;
+    calendar->CreateMeeting(told);
+    StoreAccount::Settle();
+    Call("cmd=removeMeetingInManager&meetingId=" + told.meetingid);
+    EXPECT_TRUE(WaitFor([&] { return calendar->GetMeeting("trip")->IsDeleted(); }));
 }
 
 TEST_F(Bridge, DescribesAMailWithOnlyTheKeysThatItHas) {

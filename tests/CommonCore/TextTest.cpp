@@ -77,8 +77,10 @@ TEST(WithoutWideBlanks, LeavesAnEmojiWhole) {
 
 // Else a stranger is found alone who writes the friend's name without accents.
 TEST(IsInName, FindsANameThatIsTypedWithoutItsAccents) {
-    const std::tuple<const char*, const char*, bool> cases[] = {
-        {"Zo\u00eb M\u00fcller", "zoe mu", true}, {"\u0141ukasz", "Luk", true}, {"Zoe", "Zo\u00eb", false}};
+    const std::tuple<const char*, const char*, bool> cases[] = {{"Zo\u00eb M\u00fcller", "zoe mu", true},
+                                                                {"\u0141ukasz", "Luk", true},
+                                                                {"Wei\u00df", "weiss", true},
+                                                                {"Zoe", "Zo\u00eb", false}};
     for (const auto& [name, typed, found] : cases)
         EXPECT_EQ(Varnu::IsInName(name, typed), found) << name << " " << typed;
 }

@@ -27,14 +27,16 @@ std::string WithoutAccents(const std::string& text) {
     icu::UnicodeString plain;
     char16_t letter = 0;
     for (int i = 0; i < apart.length(); ++i) {
-        constexpr std::u16string_view kWhole = u"łŁøØđĐı", kTyped = u"lLoOdDi";
+        constexpr std::u16string_view kWhole = u"łŁøØđĐıßẞæÆœŒ";
+        constexpr const char16_t* kTyped[] = {u"l",  u"L",  u"o",  u"O",  u"d",  u"D", u"i",
+                                              u"ss", u"SS", u"ae", u"AE", u"oe", u"OE"};
         const char16_t sign = AsNarrow(apart[i]);
         const bool isAccent = sign >= 0x300 && sign < 0x370, isArabicMark = sign >= 0x64B && sign < 0x656;
         if ((isAccent && letter < 0x400) || isArabicMark) // Russian and Japanese marks make other letters
             continue;
         letter = isAccent ? letter : sign;
         const std::size_t whole = kWhole.find(sign);
-        plain.append(whole == kWhole.npos ? sign : kTyped[whole]);
+        whole == kWhole.npos ? plain.append(sign) : plain.append(kTyped[whole]);
     }
     std::string typed;
     icu::Normalizer2::getNFCInstance(error)->normalize(plain, error).toUTF8String(typed);

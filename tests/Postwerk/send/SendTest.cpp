@@ -85,6 +85,7 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
     const auto draft = Write({"bob@example.org"}, "Grüße");
     const auto team = boost::make_shared<CDraftAddressMetaInfoList>();
     team->AddLabel(1, "Team", {"carl@example.org"});
+    team->AddLabel(2, "Choir", {"Carl@example.org"});
     draft->SetCc(team);
     // Strangers' mail may name anybody, by words that no window shows.
     Services().EMailAddressManager()->GetOrInsert("carl@example.org")->SetName("you lazy liar");

@@ -1,5 +1,6 @@
 #include "Postwerk/email/send/loop/EMailSendInfo.h"
 
+#include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
@@ -21,6 +22,7 @@
 #include <boost/algorithm/string/replace.hpp>
 
 #include <filesystem>
+#include <set>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -92,11 +94,16 @@ std::string NameOfMember(CEMailContext& context, const std::string& address) {
 
 CEMailDraftItemInfo::list_ptr ExpandLabels(CEMailContext& context, const CDraftAddressMetaInfoList& list) {
     const auto expanded = boost::make_shared<CDraftAddressMetaInfoList>();
+    std::set<std::string> named; // whose group, or another one, may hold them, too
+    for (const auto& entry : list.GetList())
+        if (entry->GetType() == CDraftAddressMetaInfo::type_address)
+            named.insert(AsciiText::Lower(entry->GetEMail()));
     for (const auto& entry : list.GetList()) {
         if (entry->GetType() == CDraftAddressMetaInfo::type_address)
             expanded->Add(boost::make_shared<CDraftAddressMetaInfo>(*entry));
         for (const auto& member : entry->GetLabelAddrList())
-            expanded->AddAddress(member, NameOfMember(context, member));
+            if (named.insert(AsciiText::Lower(member)).second)
+                expanded->AddAddress(member, NameOfMember(context, member));
     }
     return expanded;
 }

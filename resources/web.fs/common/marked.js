@@ -33,12 +33,12 @@ function holdBackUnseen(body, selection, pullsOut, isMeant = () => true) {
     bringBack(); // what the person does comes before any timer
     holdBackSubstitutes(body, selection, isMeant);
     const marked = endsOf(selection), all = textsIn(body), isTaken = text => selection.containsNode(text, true) && isMeant(text);
-    const first = all.findIndex(isTaken);
+    const first = all.findIndex(isTaken), last = all.findLastIndex(isTaken);
     if (first < 0)
         return false;
-    const texts = all.slice(first, all.findLastIndex(isTaken) + 2); // the next one may lie over the last
+    const texts = all.slice(first, last + 2); // the next one may lie over the last
     const unseen = new Sight(body, pullsOut).unseenIn(texts).map((parts, i) => ({text: texts[i], words: texts[i].data, parts}))
-        .filter(({text, parts}) => parts.length && isTaken(text));
+        .filter(({text, parts}, i) => parts.length && first + i <= last && isMeant(text));
     if (!unseen.length)
         return false;
     for (const {text, parts} of unseen)

@@ -10,6 +10,7 @@ const SPOTS = [0.1, 0.3, 0.5, 0.7, 0.9].flatMap((x, i, places) => places.map(y =
 const BELONGS_TO_LETTER = /[\p{M}\u200d\udc00-\udfff]/u; // before it
 const LEAST_WINDOW = {width: 60, height: 20}; // of what scrolls
 const PATIENCE = 5000; // milliseconds, which no honest mail needs, not even on a slow computer. Words count as unseen then
+const PATIENCE_WITH_COVERS = 500; // a table of 20,000 cells needs 25
 
 const HAS_NO_EDGE = /^(inline|contents|table-(row|.*-group))$/; // a row doesn't cut off a cell that goes on below
 
@@ -19,6 +20,8 @@ const overlap = (one, other) => ({left: Math.max(one.left, other.left), right: M
                                   top: Math.max(one.top, other.top), bottom: Math.min(one.bottom, other.bottom)});
 
 const meet = (one, other) => one.left < other.right && other.left < one.right && one.top < other.bottom && other.top < one.bottom;
+
+const contains = (one, other) => one.left <= other.left && other.right <= one.right && one.top <= other.top && other.bottom <= one.bottom;
 
 const hasRoom = ({left, right, top, bottom}) => right - left >= LEAST_ROOM && bottom - top >= LEAST_ROOM;
 
@@ -32,6 +35,8 @@ function isUnseen(box, isLetter, {room, shown, covers, fontSize}) {
     const lost = near.reduce((sum, cover) => sum + heightOf(cover), box.height - heightOf(inside));
     if (box.width - (inside.right - inside.left) <= 1 && lost <= fontSize / 2) // a line can be lower than its letters
         return false;
+    if (near.some(cover => contains(cover, inside)))
+        return true;
     if (!isLetter)
         return hasRoom(inside) ? undefined : true;
     const seen = SPOTS.map(([x, y]) => [box.left + x * box.width, box.top + y * box.height])
@@ -54,10 +59,11 @@ function withWhatScrolls({left, right, top, bottom}, element, {overflowX, overfl
 
 const copyOf = ({left, right, top, bottom}) => ({left, right, top, bottom}); // which answers much sooner than the engine's box
 
+const ruler = document.createRange(); // the only one, as the engine adapts each to every change of a text
+
 const rangeOf = text => {
-    const range = text.ownerDocument.createRange();
-    range.selectNodeContents(text);
-    return range;
+    ruler.selectNodeContents(text);
+    return ruler;
 };
 
 const boxOf = text => copyOf(rangeOf(text).getBoundingClientRect());
@@ -110,6 +116,7 @@ const textsIn = body => nodesIn(body, NodeFilter.SHOW_TEXT)
     .filter(text => text.data.trim() && text.parentElement.localName !== 'style');
 
 const wholeOf = text => [[0, text.length]];
+const isWhole = (parts, text) => String(parts) === String(wholeOf(text));
 
 // Of the moment in which it is made.
 class Sight {
@@ -132,8 +139,12 @@ class Sight {
     // What nobody sees of each of these texts, as pairs of offsets.
     unseenIn(texts) {
         const words = texts.map(text => ({text, box: boxOf(text), covers: []}));
-        this.#findCovers(words);
-        const unseen = words.map(({text, box, covers}) => this.#isLost(text, box) ? wholeOf(text) : this.#partsOf(text, covers));
+        const unseen = words.map(({text, box}) => this.#isLost(text, box) ? wholeOf(text) : this.#partsOf(text, []));
+        this.#findCovers(words.filter(({text}, i) => !isWhole(unseen[i], text)));
+        words.forEach(({text, covers}, i) => {
+            if (covers.length)
+                unseen[i] = this.#partsOf(text, covers);
+        });
         // Letters that margins pull together look like a full stop.
         const isBelowNext = ({text, box}, next) => meet(box, next.box) && isMostlyUnder(linesOf(text).at(-1), linesOf(next.text)[0]);
         const isSpeck = i => unseen[i + 1]?.length === 0 && isBelowNext(words[i], words[i + 1]);
@@ -157,11 +168,11 @@ class Sight {
     #partsOf(text, covers) {
         const fontSize = parseFloat(getComputedStyle(text.parentElement).fontSize);
         const place = {...this.#placeOf(text.parentElement), covers, fontSize};
-        const range = text.ownerDocument.createRange(), parts = [], began = performance.now();
+        const parts = [], began = performance.now();
         const look = (start, end) => {
-            range.setStart(text, start);
-            range.setEnd(text, end);
-            const box = range.getBoundingClientRect();
+            ruler.setStart(text, start);
+            ruler.setEnd(text, end);
+            const box = ruler.getBoundingClientRect();
             let middle = (start + end) >> 1;
             while (middle < end && BELONGS_TO_LETTER.test(text.data[middle]))
                 ++middle;
@@ -189,7 +200,7 @@ class Sight {
         const lowest = []; // how far down they reach until there
         for (const {box} of sorted)
             lowest.push(Math.max(box.bottom, lowest.at(-1) ?? box.bottom));
-        const endTime = performance.now() + PATIENCE;
+        const endTime = performance.now() + PATIENCE_WITH_COVERS;
         let end = 0;
         for (const cover of covers) {
             while (sorted[end]?.box.top < cover.bottom)
@@ -200,6 +211,7 @@ class Sight {
             if (performance.now() > endTime)
                 return words.forEach(word => { word.covers = [EVERYWHERE]; });
         }
+        this.#patience = endTime - performance.now();
     }
 
     // The boxes of an element with a ground, or of words in the colour of theirs, and the shadows of either.

@@ -224,6 +224,19 @@ TEST_F(HostileMail, ALineOfCountlessAddressesIsShown) {
               "5000 " + std::to_string(line.size()));
 }
 
+// To compare each with each took so long that nothing counted as seen.
+TEST_F(HostileMail, HasItsWordsMarkedBesideCountlessBoxesThatNobodySees) {
+    const std::string box =
+        "<b style=\"display:inline-block;width:90px;margin-right:-90px;background:#fff\">ab</b>";
+    pane.ShowMail(Add(Html("<p>Dear Sam</p><div style=\"height:3px;overflow:hidden\">" + Repeat(box, 12'000) +
+                           "</div><p>Regards</p>")));
+    EXPECT_EQ(pane.page.Eval("((selection, body) => { selection.selectAllChildren(body); "
+                             "body.dispatchEvent(new Event('mouseup', {bubbles: true})); "
+                             "return String(selection).replace(/\\s+/g, ' '); })"
+                             "(frames()[0].getSelection(), frames()[0].body)"),
+              "Dear Sam Regards");
+}
+
 TEST_F(HostileMail, LetsThePersonAnswerHoweverManyItWentTo) {
     const int mailId = Add("text");
     std::vector<std::string> persons;

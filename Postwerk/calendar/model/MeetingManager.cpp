@@ -9,6 +9,7 @@
 #include "Postwerk/email/model/ModelServices.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 
+#include <boost/algorithm/string/predicate.hpp>
 #include <boost/make_shared.hpp>
 
 namespace Varnu::PluginNS {
@@ -77,9 +78,13 @@ meeting_info_ptr CMeetingManager::FindCancelled(const std::string& id) {
         return nullptr;
     if (!told->IsDeleted())
         return told;
+    // Any guest may call something else by its id, and one date may be off of a series.
     const auto meeting = GetMeeting(MeetingIds::UidOf(id));
     const bool isMeant = meeting && !meeting->IsDeleted() && !meeting->IsOwn() &&
-                         meeting->GetOrganizer() == told->GetOrganizer();
+                         meeting->GetOrganizer() == told->GetOrganizer() &&
+                         meeting->GetStartTime() == told->GetStartTime() &&
+                         boost::icontains(told->GetSubject(), meeting->GetSubject()) &&
+                         !meeting->GetRule() == !told->GetRule();
     return isMeant ? meeting : nullptr;
 }
 

@@ -174,19 +174,26 @@ TEST_F(Bridge, PassesTheCommandsOfACardToTheCalendar) {
     EXPECT_TRUE(WaitFor([&] { return listed() == 0; }));
 }
 
-// An assistant's word counts less than the organizer's, and stands in that mail alone.
+// An assistant's word counts less than the organizer's, and stands in that mail alone. A guest could call
+// something else by the meeting's id.
 TEST_F(Bridge, TakesOutOfTheCalendarWhatSomebodyElseHasCancelled) {
     AddMeeting("trip");
     const auto calendar = account.Services().MeetingManager();
-    PluginNS::EMailNS::CEMailMeetingBean told;
-    told.meetingid = PluginNS::MeetingIds::BySender("trip", "eve@example.org");
-    told.organizer = calendar->GetMeeting("trip")->GetOrganizer();
-    told.meetingmethod = "CANCEL";
-    told.flag = PluginNS::EMailNS::meeting_flag_deleted;
-    calendar->CreateMeeting(told);
-    StoreAccount::Settle();
-    Call("cmd=removeMeetingInManager&meetingId=" + told.meetingid);
-    EXPECT_TRUE(WaitFor([&] { return calendar->GetMeeting("trip")->IsDeleted(); }));
+    const auto trip = calendar->GetMeeting("trip");
+    for (const int shift : {86400, 0}) {
+        PluginNS::EMailNS::CEMailMeetingBean told;
+        told.meetingid = PluginNS::MeetingIds::BySender("trip", std::to_string(shift) + "@example.org");
+        told.organizer = trip->GetOrganizer();
+        told.starttime = trip->GetStartTime() + shift;
+        told.subject = "Cancelled: " + trip->GetSubject();
+        told.meetingmethod = "CANCEL";
+        told.flag = PluginNS::EMailNS::meeting_flag_deleted;
+        calendar->CreateMeeting(told);
+        StoreAccount::Settle();
+        Call("cmd=removeMeetingInManager&meetingId=" + told.meetingid);
+        StoreAccount::Settle();
+        EXPECT_EQ(calendar->GetMeeting("trip")->IsDeleted(), shift == 0);
+    }
 }
 
 TEST_F(Bridge, DescribesAMailWithOnlyTheKeysThatItHas) {

@@ -140,7 +140,8 @@ static std::wstring Inviter(const CEMailMeetingInfo& meeting, std::size_t room) 
 }
 
 bool IsMadeUp(const std::string& address) {
-    return address.size() > kRoomOfLine;
+    return address.size() > kRoomOfLine &&
+           address.find('+') == address.npos; // what follows that may be anything
 }
 
 // As the head of that mail does. Empty when the mail is gone.

@@ -133,7 +133,7 @@ void TakeOutFiled(conversation_t& mails, int allMailId) {
         return one.bond != kOwn && isElsewhere(one) &&
                (suspect.bond == kStranger || !goesOn(TopicOf(one.mail->GetSubject())));
     };
-    if (suspect.bond > kFriend && std::ranges::any_of(mails, isFiled))
+    if (std::ranges::any_of(mails, isFiled))
         std::erase_if(mails, isElsewhere);
 }
 

@@ -13,6 +13,9 @@
 #include "Postwerk/context/OwnAddress.h"
 #include "Postwerk/email/model/address/EMailAddress.h"
 #include "Postwerk/email/model/address/EMailAddressManager.h"
+#include "Postwerk/email/model/mail/EMailHeader.h"
+#include "Postwerk/email/model/mail/EMailInfo.h"
+#include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/helper/ReaderName.h"
 #include "Postwerk/helper/ShortName.h"
 
@@ -200,8 +203,14 @@ bool IsOwnName(const boost::shared_ptr<CEMailContext>& context, const std::strin
     const auto owner = book->ABAppRes()->ContactPersonManager()->GetContactPersonByAddr(address);
     const auto seen = index->GetEMailAddress(address);
     const auto isName = [look = LookOfName(name)](const std::string& own) { return LookOfName(own) == look; };
+    // Of whoever writes without a name, others may have told one.
+    const auto namesItself = [&] {
+        const auto mail = services->EMailInfoManager()->GetEMail(seen->GetLatestEMailId());
+        const std::string title = mail ? mail->GetHeader()->GetFrom()->GetTitle() : name;
+        return !title.empty() && AsciiText::Lower(title) != AsciiText::Lower(address);
+    };
     return (owner && isName(owner->GetName())) ||
-           (seen && seen->GetLatestEMailId() > 0 && isName(seen->GetName())) ||
+           (seen && seen->GetLatestEMailId() > 0 && isName(seen->GetName()) && namesItself()) ||
            index->IsWrittenToAs(name, address);
 }
 

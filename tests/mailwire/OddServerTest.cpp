@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <regex>
+
 // What Dovecot does not do by itself, a proxy puts into its replies.
 
 using testing::HasSubstr;
@@ -62,6 +64,45 @@ TEST(OddServer, ListsAllFoldersButOne) {
     EXPECT_FALSE(list().IsSuccess());
     PlainServer().Admin({"mailbox", "delete", "-u", "shortlist", "Box"});
     EXPECT_TRUE(list().IsSuccess());
+}
+
+// Its words name the folder that is gone, and must not be taken for the server's state.
+TEST(OddServer, RefusesFoldersWhoseNamesSoundLikeSomethingElse) {
+    PlainServer().Save("namer", "INBOX", MakeMail("mail"));
+    const std::regex code(R"( NO \[(TRYCREATE|NONEXISTENT)\])");
+    const auto hideCode = [=](std::string& reply) { reply = std::regex_replace(reply, code, " NO"); };
+    // As no folder could be opened; there is nothing else wrong with it.
+    const auto tellState = Replace("BAD No mailbox selected", "BAD Command received in Invalid state");
+    for (const Proxy::Change& change : {Proxy::Change(tellState), Proxy::Change(hideCode)}) {
+        for (const char* name : {"Contemporary art", "Work/Temporary", "Not connected"}) {
+            PlainServer().Admin({"mailbox", "create", "-u", "namer", name});
+            const Proxy proxy(PlainServer().GetPort(), change);
+            const auto client = MakePlainClient(proxy.GetPort(), "namer");
+            const auto list = [&] { return client->Ask([](auto& lib, auto* cb) { lib.ListFolder(cb); }); };
+            client->GetLib().SetUidValidity(name, 17);
+            ASSERT_TRUE(list().IsSuccess());
+            PlainServer().Admin({"mailbox", "delete", "-u", "namer", name});
+            EXPECT_TRUE(list().IsSuccess()) << name;
+            const unsigned uid = 1;
+            const Outcome moved =
+                client->Ask([&](auto& lib, auto* cb) { lib.MoveEMailTo("INBOX", name, &uid, 1, cb); });
+            EXPECT_EQ(moved.response, 1) << name << Dump(moved.detail.Get());
+            EXPECT_EQ(client->Download(name, 1, "1").response, 1) << name;
+            EXPECT_EQ(client->GetSignIns().succeeded, 1) << name;
+        }
+    }
+}
+
+TEST(OddServer, NamesTheAddressWhosePasswordItRefuses) {
+    for (const char* words :
+         {"Login failed for info@contemporary-art.example", "No such user: temporary@example.org",
+          "\"Rate limit\" <me@try.later.example> is unknown"}) {
+        const Proxy proxy(PlainServer().GetPort(),
+                          Replace("[AUTHENTICATIONFAILED] Authentication failed.", words));
+        const auto client = MakePlainClient(proxy.GetPort(), "named", "wrong");
+        const Outcome outcome = client->Ask([](auto& lib, auto* cb) { lib.Login(cb); });
+        EXPECT_EQ(outcome.response, 1) << words; // or nobody asks for another password
+    }
 }
 
 // Without it the program would not empty a folder that it hasn't fetched.

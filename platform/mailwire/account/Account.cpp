@@ -100,7 +100,7 @@ bool Account::OnSignIn(Link& link, int version, const Result& result) {
         m_acceptedVersion = result.IsSuccess() ? version : 0;
         callback = m_callback;
     }
-    const bool isNotNow = result.IsTemporaryRefusal();
+    const bool isNotNow = result.isTemporaryRefusal;
     if (result.IsSuccess()) {
         TellIfSecure(server);
         m_fetch->Connect();
@@ -125,7 +125,7 @@ bool Account::OnFollowerSignIn(Link& link, int version, const Result& result) {
     if (m_version != version || m_acceptedVersion != version)
         return true;
     const bool isRefused = result.response != 0;
-    if (isRefused && !result.IsTemporaryRefusal() && m_doubtedVersion != version) {
+    if (isRefused && !result.isTemporaryRefusal && m_doubtedVersion != version) {
         m_doubtedVersion = version;
         m_acceptedVersion = 0;
         m_work->Renew(0);

@@ -40,7 +40,7 @@ RawPart FetchPart(Session& session, const DownloadRequest& request, TextStock& s
     Fetched fetched = request.folder.Read(session, request.uid, [&](const std::string& rawName) {
         return FetchParts(session, rawName, {{request.uid, request.partId}}, progress, structure.is_null());
     });
-    if (fetched.refusal && fetched.refusal->IsTemporaryRefusal())
+    if (fetched.refusal && fetched.refusal->isTemporaryRefusal)
         throw Failure(*fetched.refusal);
     if (const auto mail = fetched.mails.find(request.uid); !fetched.refusal && mail != fetched.mails.end()) {
         if (structure.is_null())
@@ -106,7 +106,7 @@ std::string DownloadMessage(Session& session, const KnownFolder& folder, uint32_
 }
 
 Result DownloadFailure(Result result) {
-    if (result.code != 0 || result.IsTemporaryRefusal()) // the part is there all the same
+    if (result.code != 0 || result.isTemporaryRefusal) // the part is there all the same
         return result;
     json11::Json::object detail = result.detail.object_items();
     detail["msg"] = result.detail["info"]["status"];

@@ -229,7 +229,7 @@ void Link::RunTask(Task task) {
     if (result.code == static_cast<int>(Fault::Unreadable))
         m_session->SetBroken(result); // also when the task itself failed between two replies
     End();
-    if (result.IsTemporaryRefusal() && task.repeats > 0) {
+    if (result.isTemporaryRefusal && task.repeats > 0) {
         --task.repeats;
         task.since = Clock::now();
         Run(std::move(task), Clock::now() + kPauseWhileBusy);

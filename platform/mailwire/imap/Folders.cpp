@@ -64,7 +64,7 @@ void AllowRefusal(const std::function<void()>& ask) {
     try {
         ask();
     } catch (const Failure& failure) {
-        if (failure.GetResult().code != 0 || failure.GetResult().IsTemporaryRefusal())
+        if (failure.GetResult().code != 0 || failure.GetResult().isTemporaryRefusal)
             throw;
     }
 }

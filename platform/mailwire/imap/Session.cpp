@@ -1,7 +1,6 @@
 #include "platform/mailwire/imap/Session.h"
 
-#include "DllUIWrapper/helper/AsciiText.h"
-#include "platform/mailwire/mime/Decoding.h"
+#include "platform/mailwire/imap/Refusal.h"
 
 #include <algorithm>
 #include <utility>
@@ -18,23 +17,6 @@ constexpr auto kFreshIdleTime = 2s;
 constexpr auto kProbeLimit = 5s;
 constexpr auto kFarewellLimit = 1s;
 constexpr std::size_t kMostData = 128 << 20; // bytes of an answer, without mails; no mailbox has so many
-
-Result RefusalOf(const Response& response) {
-    const std::string_view code = response.GetCode();
-    return Refused(response.kind.Is("NO") ? Refusal::No : Refusal::Bad,
-                   ToValidUtf8(std::string(response.GetStatusText())),
-                   ToValidUtf8(std::string(code.substr(0, code.find(' ')))));
-}
-
-// Some servers forget a session behind an open connection, and then refuse all that is asked.
-bool TellsOfLostSession(const Response& refusal) {
-    static constexpr const char* kWords[] = {"not connected",  "not authenticated", "not logged in",
-                                             "log in again",   "login again",       "invalid state",
-                                             "session expired"};
-    const std::string text(refusal.GetStatusText());
-    return std::ranges::any_of(
-        kWords, [&](const char* words) { return Varnu::AsciiText::ContainsNoCase(text, words); });
-}
 
 void ReadNumberCode(const Response& response, std::string_view name, auto& number) {
     std::string_view code = response.GetCode();
@@ -113,7 +95,7 @@ void Session::ExpectUid(uint32_t uid) {
 Session::Pending& Session::Queue(const std::string& command, Listener listener) {
     const std::string tag = "z" + std::to_string(++m_commandCount);
     m_unsent += tag + " " + command + "\r\n";
-    return m_pending.emplace_back(Pending{tag, std::move(listener)});
+    return m_pending.emplace_back(Pending{tag, command, std::move(listener)});
 }
 
 // A folder whose size was not told would pass for an empty one.
@@ -199,7 +181,7 @@ bool Session::WaitForData(std::chrono::milliseconds limit) {
 void Session::ProveFirst() {
     const std::string tag = "z" + std::to_string(++m_commandCount);
     m_unsent.insert(0, tag + " NOOP\r\n");
-    m_pending.push_back({.tag = tag, .listener = nullptr, .mayFail = true});
+    m_pending.push_back({.tag = tag, .mayFail = true});
     ExpectQuickAnswer(true);
 }
 
@@ -226,7 +208,7 @@ void Session::Finish(std::span<const std::string> pieces, const ResponseReader::
             } else if (response.tag.starts_with('+') && !pieces.empty()) {
                 SendLine(pieces.front());
                 pieces = pieces.subspan(1);
-            } else if (auto refused = Conclude(response); !refusal) {
+            } else if (auto refused = Conclude(response, !refusal); !refusal) {
                 refusal = std::move(refused);
             }
         }
@@ -257,7 +239,7 @@ void Session::Tell(const Response& response) const {
 }
 
 // A line that answers no command is the rest of a reply that the server has written badly.
-std::optional<Result> Session::Conclude(const Response& response) {
+std::optional<Result> Session::Conclude(const Response& response, bool isAllWell) {
     const auto found = std::ranges::find(m_pending, response.tag, &Pending::tag);
     if (found == m_pending.end())
         return std::nullopt;
@@ -265,15 +247,21 @@ std::optional<Result> Session::Conclude(const Response& response) {
     m_pending.erase(found);
     if (!response.IsStatus())
         Break(Fault::Unreadable, "The mail server's reply is unreadable");
-    if (m_reader.IsSignedIn() && !response.kind.Is("OK") && TellsOfLostSession(response))
-        Break(Fault::Lost, ToValidUtf8(std::string(response.GetStatusText())));
     if (!response.kind.Is("OK"))
-        return command.mayFail ? std::nullopt : std::optional(RefusalOf(response));
+        return OnRefusal(response, command, isAllWell);
     if (command.listener)
         command.listener(response);
     if (command.onSuccess)
         command.onSuccess();
     return std::nullopt;
+}
+
+// Where a folder can't be opened, servers refuse what was asked of it as well, and blame the session's state.
+std::optional<Result> Session::OnRefusal(const Response& refusal, const Pending& command, bool isFirst) {
+    const std::string named = command.text + ' ' + m_lastFolder;
+    if (isFirst && m_reader.IsSignedIn() && TellsOfLostSession(refusal, named))
+        Break(Fault::Lost, ReadStatusText(refusal));
+    return command.mayFail ? std::nullopt : std::optional(ReadRefusal(refusal, named));
 }
 
 void Session::ExpectQuickAnswer(bool isQuick) {

@@ -85,7 +85,8 @@ public:
 private:
     struct Pending {
         std::string tag;
-        Listener listener;
+        std::string text = {}; // of the command
+        Listener listener = nullptr;
         std::function<void()> onSuccess = nullptr;
         bool mayFail = false;
     };
@@ -104,7 +105,8 @@ private:
     void ProveFirst();
     void Finish(std::span<const std::string> pieces = {}, const ResponseReader::Progress& progress = nullptr);
     void Tell(const Response& response) const;
-    std::optional<Result> Conclude(const Response& response);
+    std::optional<Result> Conclude(const Response& response, bool isAllWell);
+    std::optional<Result> OnRefusal(const Response& refusal, const Pending& command, bool isFirst);
 
     static inline std::atomic<unsigned> m_lastNumber = 0;
 

@@ -21,7 +21,7 @@ private:
 
 // The program repeats what has not reached the server, and takes a refusal for its last word.
 Result AsToldToProgram(const Result& result) {
-    if (!result.IsTemporaryRefusal())
+    if (!result.isTemporaryRefusal)
         return result;
     json11::Json::object detail = result.detail.object_items();
     detail["msg"] = result.detail["info"]["status"];

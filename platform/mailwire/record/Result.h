@@ -21,10 +21,10 @@ struct Result {
     int code = 0;
     int response = 0;
     json11::Json detail;
+    bool isTemporaryRefusal = false; // the server says that it is busy or unwell
 
     bool IsSuccess() const { return code == 0 && response == 0; }
-    bool IsTemporaryRefusal() const; // the server says that it is busy or unwell
-    bool IsDeadLine() const {        // though the server may have done what it was asked
+    bool IsDeadLine() const { // though the server may have done what it was asked
         return code == static_cast<int>(Fault::Timeout) || code == static_cast<int>(Fault::Lost);
     }
 };

@@ -21,7 +21,7 @@ bool IsThere(Session& session, const std::string& rawName) {
     } catch (const Failure& failure) {
         if (session.IsBroken())
             throw;
-        return failure.GetResult().IsTemporaryRefusal();
+        return failure.GetResult().isTemporaryRefusal;
     }
 }
 

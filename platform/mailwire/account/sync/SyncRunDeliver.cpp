@@ -113,7 +113,7 @@ void SyncRun::FetchOwedHeaders(Session& session, const Uids& uids, MailBuffer& b
     if (unknown.empty())
         return;
     Fetched fetched = FetchHeaders(session, GetRawName(session), unknown, true);
-    const bool isBusy = fetched.refusal && fetched.refusal->IsTemporaryRefusal();
+    const bool isBusy = fetched.refusal && fetched.refusal->isTemporaryRefusal;
     for (const uint32_t uid : unknown) {
         const FetchedMail& mail = fetched.mails[uid];
         Json record = mail.ToRecord();

@@ -165,6 +165,25 @@ TEST(FaultyServer, SaysNotNowAndTheProgramMayAskAgain) {
     }
 }
 
+// A window with a megabyte of them would stand still for seconds.
+TEST(FaultyServer, RefusesWithMoreWordsThanAnybodyReads) {
+    Fill("wordy", 1);
+    const unsigned uid = 1;
+    std::string words;
+    for (int i = 0; i < 100'000; ++i)
+        words += "ไม่";
+    for (const std::string refusal : {"NO ", "NO Server busy ", "NO Session expired "}) {
+        const RefusingProxy proxy(PlainServer().GetPort(), refusal + words,
+                                  [](const std::string& line) { return line.find("STORE") != line.npos; });
+        const auto client = MakePlainClient(proxy.GetPort(), "wordy");
+        const Outcome outcome =
+            client->Ask([&](auto& lib, auto* cb) { lib.DoEMailFlag("INBOX", &uid, 1, 1, 4, cb); });
+        const std::string told = Dump(outcome.detail.Get());
+        EXPECT_THAT(told, HasSubstr("…\"")) << refusal;
+        EXPECT_LT(told.size(), 5000u) << refusal;
+    }
+}
+
 TEST(FaultyServer, OpensFoldersOnlyForThoseWhoSayWhoTheyAre) {
     Fill("introduced", 1);
     bool isKnown = false;

@@ -1,6 +1,7 @@
 #include "platform/mailwire/imap/Refusal.h"
 
 #include "DllUIWrapper/helper/AsciiText.h"
+#include "DllUIWrapper/helper/format/StringFormatUtils.h"
 #include "platform/mailwire/mime/Decoding.h"
 
 #include <algorithm>
@@ -11,7 +12,10 @@ namespace Mailwire {
 
 namespace {
 
+using Varnu::PluginNS::StringFormatUtils;
 using Words = std::span<const std::string_view>;
+
+constexpr std::size_t kLongestText = 2000; // bytes, of which people read the first ones
 
 constexpr std::string_view kCodesOfNotNow[] = {"unavailable", "inuse", "limit", "throttled", "serverbug"};
 constexpr std::string_view kCodesOfSignIn[] = {"authenticationfailed", "authorizationfailed", "expired"};
@@ -88,7 +92,7 @@ Result ReadRefusal(const Response& refusal, const std::string& named) {
 }
 
 std::string ReadStatusText(const Response& response) {
-    return ToValidUtf8(std::string(response.GetStatusText()));
+    return StringFormatUtils::Shorten(ToValidUtf8(std::string(response.GetStatusText())), kLongestText);
 }
 
 } // namespace Mailwire

@@ -3,6 +3,7 @@
 #include "tests/mailwire/client/FolderStore.h"
 #include "tests/mailwire/client/TestServer.h"
 #include "tests/support/Repeat.h"
+#include "tests/support/SignedBlock.h"
 
 #include <gtest/gtest.h>
 
@@ -243,6 +244,18 @@ TEST(OddMail, OfCountlessPartsTheFirstCount) {
     const Json told = Mailwire::ReadStructure(
         "(" + Repeat(R"(("text" "plain" NIL NIL NIL "7bit" 1 1))", 3000) + R"( "mixed"))");
     EXPECT_EQ(told["children"].array_items().size(), 999u);
+}
+
+// All other mail would wait while they are read.
+TEST(OddMail, ASignedBlockOfCountlessEntriesStaysClosed) {
+    const auto lastPart = [](int entries) {
+        const std::string block = SignedBlock("\r\ntext", Repeat("\x30\x03\x06\x01\x2a", entries));
+        const auto parts = Mailwire::ReadParts(
+            "Content-Type: application/pkcs7-mime\r\nContent-Transfer-Encoding: base64\r\n\r\n" + block);
+        return parts.back().header["partid"].string_value();
+    };
+    EXPECT_EQ(lastPart(100), "1.1");
+    EXPECT_EQ(lastPart(150'000), "1");
 }
 
 TEST(OddMail, HostileOnesAreListedWithTheOthersAndOpen) {

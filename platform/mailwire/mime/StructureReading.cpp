@@ -13,8 +13,9 @@ using json11::Json;
 
 // What a server tells of a single part, in its order.
 enum Item { kType, kSubtype, kParameters, kId, kDescription, kEncoding, kSize, kMore };
-constexpr uint32_t kLargestRead = 10 << 20; // of a part for which the whole mail is read
-constexpr std::size_t kSubject = 1;         // of a mail within the mail, in what follows its size
+constexpr uint32_t kLargestRead = 10 << 20;   // of a part for which the whole mail is read
+constexpr uint32_t kLargestSigned = 50 << 20; // the same: 25 MB of files, which base64 makes larger twice
+constexpr std::size_t kSubject = 1;           // of a mail within the mail, in what follows its size
 
 Parameters ReadParameters(const Value& list, const std::string& charset = {}) {
     Parameters parameters;
@@ -50,7 +51,7 @@ Json ReadSinglePart(const std::vector<Value>& items, const std::string& id, std:
     LearnCharset(charset, header.type, header.charset);
     if (header.type.starts_with("multipart/")) // the server did not find its parts
         return nullptr;
-    if (id.empty() && header.isSigned && *header.length <= kLargestRead) // nor does it look for them here
+    if (id.empty() && header.isSigned && *header.length <= kLargestSigned) // nor does it look for them here
         return nullptr;
     header.encoding = Lower(items[kEncoding].GetText());
     if (header.encoding.empty())

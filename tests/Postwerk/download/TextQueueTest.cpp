@@ -233,10 +233,13 @@ TEST(TextQueue, AMessageAboveANoticeInHtmlIsReadWithIt) {
 }
 
 TEST(TextQueue, AMailThatWasSignedInOneBlockHasItsTextAndItsFiles) {
-    const std::string block =
-        SignedBlock("Content-Type: multipart/mixed; boundary=b\r\n\r\n"
-                    "--b\r\nContent-Type: text/plain\r\n\r\na quokka\r\n"
-                    "--b\r\nContent-Type: application/pdf; name=offer.pdf\r\n\r\nPDF\r\n--b--\r\n");
+    const auto sign = [](const std::string& file) {
+        return SignedBlock("Content-Type: multipart/mixed; boundary=b\r\n\r\n"
+                           "--b\r\nContent-Type: text/plain\r\n\r\na quokka\r\n"
+                           "--b\r\nContent-Type: application/pdf; name=offer.pdf\r\n\r\n" +
+                           file + "\r\n--b--\r\n");
+    };
+    const std::string block = sign("PDF");
     const auto mail = [](const std::string& name, const std::string& type, const std::string& text) {
         return SimpleMail(name, text,
                           "MIME-Version: 1.0\r\nContent-Type: application/" + type +
@@ -244,9 +247,11 @@ TEST(TextQueue, AMailThatWasSignedInOneBlockHasItsTextAndItsFiles) {
     };
     SyncedAccount me(SharedServer(), "signed@example.org",
                      {mail("signed", "pkcs7-mime; smime-type=signed-data", block),
-                      mail("old", "x-pkcs7-mime", block), mail("damaged", "pkcs7-mime", block.substr(0, 100)),
+                      mail("old", "x-pkcs7-mime", block),
+                      mail("large", "pkcs7-mime", sign(std::string(12'000'000, 'x'))),
+                      mail("damaged", "pkcs7-mime", block.substr(0, 100)),
                       mail("enciphered", "pkcs7-mime; smime-type=enveloped-data", block)});
-    for (const char* name : {"signed", "old"}) {
+    for (const char* name : {"signed", "old", "large"}) {
         const int id = me.MailId(name);
         EXPECT_EQ(WaitForText(me, id), "a quokka") << name;
         ASSERT_EQ(MailOf(me, id)->GetAttachmentCount(), 1) << name;

@@ -179,9 +179,8 @@ TEST_F(ConversationPage, StartsAtItsTargetWhereverThatLies) {
 }
 
 TEST_F(ConversationPage, MarksWhatASearchFoundAlsoInAQuote) {
-    const int found = Add(Html(
-        "<p>See below, a mushroom.</p><blockquote data-quoted>We use C# &amp; 100%+ of the Room.</blockquote>"
-        "<i data-quoted>Café</i>"));
+    const int found = Add(Html("<p>See below: nothing of note, a mushroom.</p><blockquote data-quoted>We use "
+                               "C# &amp; 100%+ of the Room.</blockquote><i data-quoted>Café</i>"));
     SetReferences(found);
     AddAnswer(found,
               "Another room<br><br>On 3 May, ann@example.org wrote:<br>&gt; nothing<br>&gt; of note<br>");
@@ -365,6 +364,11 @@ TEST_F(ConversationPage, ShowsWhatSomebodyHasWrittenWithinAQuote) {
                       hasRemark ? "true" : "false")
                 << text;
         }
+    // Of a short mail, nothing may be left.
+    pane.ShowMail(
+        AddAnswer(Add("Lunch at 12?"),
+                  Html("<p>Hi.</p><div data-quoted><p>Ann wrote:</p><p>Dinner on Friday?</p></div>")));
+    EXPECT_EQ(pane.page.Eval("frames().at(-1).body.innerText.includes('Dinner')"), "true");
 }
 
 // A stranger may name his own mail as the answered one.

@@ -1401,7 +1401,7 @@ TEST_F(MailBody, IsCopiedFromItsPaperWithoutWhatNobodySees) {
 
 // Groupware and some phones write no more than line ends between its lines.
 TEST_F(MailBody, AFoldedQuoteLeavesNoGap) {
-    const int mail = Add("I agree.");
+    const int mail = Add(Repeat("I agree. ", 99));
     SetReferences(mail);
     AddAnswer(mail, Html("Yes" + Repeat("<br data-quoted><span data-quoted>I agree.</span>", 99) +
                          "<br data-quoted>-- <br>Ben"));
@@ -1414,7 +1414,7 @@ TEST_F(MailBody, AFoldedQuoteLeavesNoGap) {
 }
 
 TEST_F(MailBody, IsCopiedWithoutTheLinesOfAFoldedQuote) {
-    const int mail = Add("I agree.");
+    const int mail = Add(Repeat("I agree. ", 9));
     SetReferences(mail);
     AddAnswer(mail, Html("<p>Yes</p><blockquote style=\"display:flow-root\" data-quoted>" +
                          Repeat("<p>I agree.</p>", 9) + "</blockquote><p>-- <br>Ben</p>"));

@@ -157,6 +157,44 @@ TEST(QuoteRemarks, AreWhatStandsInBracketsAndChangedNumbers) {
         EXPECT_FALSE(HasRemarks(answer(from, to), {Html(mail)})) << to;
 }
 
+// At each place: the first words, before others that are left out or begin alike, and the last ones.
+TEST(QuoteRemarks, AreAlsoTheShortestAnswersAndChanges) {
+    const std::string heads[] = {
+        "<div data-quoted><p>On 4 Jan 2027 at 09:11, Ann &lt;ann@example.org&gt; wrote:</p>",
+        "<p data-quoted><b>From:</b> Ann<br><b>Sent:</b> 4 January 2027 09:11</p>"
+        "<p data-quoted><b>Subject:</b> Roof</p><div data-quoted>"};
+    const std::string form = "<p>Name:</p><p>We offer the roof for 18 EUR each, from Monday 13. on.</p>"
+                             "<p>1. Copper?</p><p>2. Next year?</p><p>Ann \U0001F642</p>",
+                      brief = "<p>Lunch at 12?</p>";
+    const auto isShown = [&](const std::string& mail, const std::string& from, const std::string& to) {
+        const std::string quote = boost::replace_first_copy(mail, from, to);
+        EXPECT_TRUE(quote != mail || from == to) << from;
+        const letters_t known = Read(Html(mail));
+        const auto showsBelow = [&](const std::string& head) {
+            return AreIn(Read(Html("<p>Hello.</p>" + head + quote + "</div>")), {&known}, &known);
+        };
+        EXPECT_EQ(showsBelow(heads[0]), showsBelow(heads[1])) << to;
+        return showsBelow(heads[0]);
+    };
+    for (const std::string answer : {"x", "n", "ok", "7", "12.", "\u2705", "\U0001F44D"})
+        for (const std::string line : {"Name:", "on.", "Copper?", "year?", "\U0001F642"})
+            EXPECT_TRUE(isShown(form, line, line + " " + answer)) << line << answer;
+    for (const auto& [from, to] :
+         {std::pair("We offer", "You offer"), {"18", "19"}, {"18", "1"}, {"18", "8"}, {"13.", "14."}})
+        EXPECT_TRUE(isShown(form, from, to)) << to;
+    for (const char* other : {"Dinner at 12?", "Lunch at 1?", "Lunch at 12? \U0001F44D"})
+        EXPECT_TRUE(isShown(brief, "Lunch at 12?", other)) << other;
+    for (const auto& [from, to] : {std::pair("1. Copper?</p><p>2. ", "1. "),
+                                   {"1. Copper", "o Copper"},
+                                   {"<p>Name:</p>", ""},
+                                   {"\U0001F642", "J"},
+                                   {"\U0001F642", "<img alt=\"\U0001F642\">"},
+                                   {"Name", "Name"}})
+        EXPECT_FALSE(isShown(form, from, to)) << to;
+    EXPECT_FALSE(isShown(brief, "", ""));
+    EXPECT_FALSE(isShown("<p>Ok?</p>", "", ""));
+}
+
 TEST(QuoteRemarks, AreWhatIsStruckOut) {
     const std::string
         plain = "<p>Bis Freitag.</p><p>Der Bauhof hat nicht geräumt. Der Markt entfällt.</p>",

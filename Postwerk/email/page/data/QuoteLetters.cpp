@@ -35,9 +35,9 @@ public:
         if (!m_text.starts_with(kFormatted)) {
             const auto [begin, end] = FindClosingQuote();
             ReadTo(begin);
-            m_letters.quoteBegin = m_letters.all.size();
+            BeginQuote();
             ReadTo(end);
-            m_letters.quoteEnd = m_letters.all.size();
+            EndQuote();
         }
         ReadTo(m_text.size());
         return std::move(m_letters);
@@ -60,10 +60,74 @@ private:
             } else if (const std::size_t last = line.find_last_not_of(" \t\r\n"); last != line.npos) {
                 isQuoted = false;
                 const std::string_view words = line.substr(0, last + 1);
-                announced = words.ends_with(':') || words.ends_with("：") ? start : kNone;
+                announced = EndsInColon(words) ? start : kNone;
             }
         }
         return {begin, end};
+    }
+
+    void BeginQuote() {
+        m_letters.quoteBegin = m_letters.all.size();
+        m_letters.quoteLines = {m_letters.quoteBegin};
+        m_letters.quoteMarksBegin = m_letters.quoteMarksEnd = m_letters.marks.size();
+        m_lineBegin = m_place;
+        m_isInHead = true;
+    }
+
+    void EndQuote() {
+        m_letters.quoteEnd = m_letters.all.size();
+        m_letters.quoteMarksEnd = m_letters.marks.size();
+    }
+
+    // A quote begins with a line such as "Ann wrote:", or several such as "From: Ann".
+    void EndLine(std::size_t end) {
+        const std::size_t begin = std::exchange(m_lineBegin, m_place);
+        m_lineStart = m_letters.all.size();
+        auto& lines = m_letters.quoteLines;
+        if (!m_isInHead || m_lineStart == lines.back())
+            return;
+        const std::string line = WithoutTags(m_text.substr(begin, end - begin));
+        const bool isFirst = lines.back() == m_letters.quoteBegin, isAnnouncement = EndsInColon(line);
+        m_isInHead = !isAnnouncement && HasLabel(line);
+        if (isFirst && (isAnnouncement || m_isInHead))
+            lines.clear();
+        if (isFirst || isAnnouncement || m_isInHead)
+            lines.push_back(m_lineStart);
+    }
+
+    static bool EndsInColon(std::string_view line) { return line.ends_with(':') || line.ends_with("："); }
+
+    static bool HasLabel(std::string_view line) {
+        constexpr std::size_t kLongest = 24;
+        const std::string_view begin = line.substr(0, kLongest);
+        return begin.find(':') != kNone || begin.find("：") != kNone || begin.starts_with("--");
+    }
+
+    static bool EndsLine(std::string_view tag) {
+        static constexpr std::array<std::string_view, 9> kNames{"br", "p",  "div",   "tr",        "li",
+                                                                "hr", "ol", "table", "blockquote"};
+        tag.remove_prefix(tag.starts_with('/'));
+        return std::ranges::count(kNames, tag.substr(0, tag.find(' '))) > 0;
+    }
+
+    // Whether nothing else follows on the line.
+    bool EndsLineAt(std::size_t place) const {
+        while (place < m_text.size()) {
+            const std::string_view rest = m_text.substr(place);
+            if (rest.starts_with("\u00a0")) {
+                place += 2;
+            } else if (std::string_view(" \t\r\n.,;!?)]").find(rest[0]) != kNone) {
+                ++place;
+            } else if (rest[0] == '<') {
+                const std::string_view tag = rest.substr(1, rest.find('>') - 1);
+                if (EndsLine(tag))
+                    return true;
+                place += tag.size() + 2;
+            } else {
+                return false;
+            }
+        }
+        return true;
     }
 
     void ReadTo(std::size_t end) {
@@ -83,10 +147,10 @@ private:
         if (!isInWord && (SkipAddress() || SkipNumber()))
             return;
         if (static_cast<unsigned char>(c) >= 0x80)
-            return ReadLetter();
+            return ReadLetter(isInWord);
         m_isInWord = IsDigit(c) || IsAsciiLetter(c);
         if (m_isInWord)
-            Add({&c, 1});
+            Add(m_text.substr(m_place, 1), isInWord);
         else if (c == '@')
             NoteAddress();
         ++m_place;
@@ -108,17 +172,19 @@ private:
     void ReadTag() {
         const std::size_t end = std::min(m_text.find('>', m_place), m_text.size() - 1);
         const std::string_view tag = m_text.substr(m_place + 1, end - m_place - 1);
-        m_place = end + 1;
+        const std::size_t begin = std::exchange(m_place, end + 1);
+        if (EndsLine(tag))
+            EndLine(begin);
         if (tag == "style")
             return SkipStyles();
         if (tag.starts_with("img "))
             ReadPicture(tag);
         const bool isQuote = tag.ends_with(" data-quoted");
         if (isQuote && m_letters.quoteEnd == 0)
-            m_letters.quoteBegin = m_letters.all.size();
+            BeginQuote();
         if (tag.starts_with('/')) {
             if (m_depth > 0 && --m_depth == 0)
-                m_letters.quoteEnd = m_letters.all.size();
+                EndQuote();
             if (m_struckDepth > 0)
                 --m_struckDepth;
         } else if (!IsVoid(tag)) {
@@ -140,7 +206,11 @@ private:
         if (name == kNone)
             return;
         const std::string_view value = tag.substr(name + kName.size());
-        m_letters.pictures += CReader(value.substr(0, value.find('"'))).Run().all;
+        const letters_t words = CReader(value.substr(0, value.find('"'))).Run();
+        m_letters.pictures += words.all;
+        for (const auto& mark : words.marks)
+            if (words.all.empty() && !mark.signs.empty())
+                NoteSign(mark.signs);
     }
 
     static bool IsVoid(std::string_view tag) {
@@ -237,15 +307,24 @@ private:
             m_place = begin;
             return false;
         }
-        auto& numbers = m_letters.numbers;
-        if (numbers.empty() || numbers.back().first != m_letters.all.size())
-            numbers.emplace_back(m_letters.all.size(), 0);
-        numbers.back().second.set(std::stoi(std::string(m_text.substr(begin, end - begin))));
+        auto& mark = MarkHere();
+        mark.numbers.set(std::stoi(std::string(m_text.substr(begin, end - begin))));
+        mark.endsLine |= EndsLineAt(m_place);
         return true;
     }
 
-    // Passes over signs, accents of their own and emoji.
-    void ReadLetter() {
+    letters_t::mark_t& MarkHere() {
+        auto& marks = m_letters.marks;
+        const std::size_t place = m_letters.all.size();
+        const bool isAtEdge =
+            marks.size() == m_letters.quoteMarksBegin || marks.size() == m_letters.quoteMarksEnd;
+        if (isAtEdge || marks.back().place != place || marks.back().endsLine)
+            marks.emplace_back().place = place;
+        return marks.back();
+    }
+
+    // Passes over signs and accents of their own.
+    void ReadLetter(bool isInWord) {
         const std::size_t begin = m_place++;
         while (m_place < m_text.size() && (m_text[m_place] & 0xC0) == 0x80)
             ++m_place;
@@ -254,10 +333,36 @@ private:
                                                                 "\xE3\x80", "\xEF", "\xF0"};
         m_isInWord = !StartsWithOneOf(letter, kSigns);
         if (m_isInWord)
-            Add(letter);
+            Add(letter, isInWord);
+        else if (IsAnswer(letter))
+            NoteSign(letter);
     }
 
-    void Add(std::string_view letter) {
+    void NoteSign(std::string_view sign) {
+        auto& mark = MarkHere();
+        mark.signs += sign;
+        mark.endsLine |= EndsLineAt(m_place);
+    }
+
+    static bool IsAnswer(std::string_view sign) {
+        static constexpr std::array<std::string_view, 12> kTicks{"✅", "✓", "✔", "☑", "☒", "✗",
+                                                                 "✘", "✕", "✖", "❌", "❎", "❤"};
+        constexpr std::string_view kEmoji = "\xF0\x9F";
+        return sign.starts_with(kEmoji) || std::ranges::count(kTicks, sign) > 0;
+    }
+
+    // Before other words, a letter may be a list's sign, and programs make a "J" of a smile.
+    bool IsWord(std::string_view letter) const {
+        const std::size_t end = letter.data() + letter.size() - m_text.data();
+        const unsigned char next = end < m_text.size() ? m_text[end] : ' ';
+        const bool goesOn = IsDigit(next) || IsAsciiLetter(next) || (next > 0xC2 && next != 0xE2);
+        const bool isFirst = m_letters.all.size() == m_lineStart;
+        return !goesOn && letter != "J" && (!isFirst || letter == "x" || letter == "X" || EndsLineAt(end));
+    }
+
+    void Add(std::string_view letter, bool isInWord) {
+        if (!isInWord && IsWord(letter))
+            m_letters.loneLetters.push_back(m_letters.all.size());
         const bool isStruckOut = m_struckDepth > 0;
         if (!std::exchange(m_wasStruckOut, isStruckOut) && isStruckOut)
             m_letters.all += kStruckOut;
@@ -268,8 +373,10 @@ private:
     std::size_t m_place = 0;
     std::size_t m_depth = 0; // within the quote
     std::size_t m_struckDepth = 0;
-    std::size_t m_remarkEnd = 0; // of the last words in brackets
+    std::size_t m_remarkEnd = 0;                  // of the last words in brackets
+    std::size_t m_lineBegin = 0, m_lineStart = 0; // in the text, and among the letters
     bool m_isInWord = false, m_wasStruckOut = false;
+    bool m_isInHead = false; // of the quote
     letters_t m_letters;
 };
 

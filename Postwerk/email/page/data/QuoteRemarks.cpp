@@ -1,6 +1,7 @@
 #include "Postwerk/email/page/data/QuoteRemarks.h"
 
 #include <algorithm>
+#include <span>
 
 namespace Varnu::UI::QuoteRemarks {
 namespace {
@@ -17,7 +18,7 @@ bool IsDigit(char c) {
     return c >= '0' && c <= '9';
 }
 
-// A single letter may be a list's sign, or one that was lost on the way.
+// A single letter may be one that was lost on the way.
 bool SaysSomething(std::string_view added) {
     const auto weigh = [](unsigned char c) {
         return (c & 0xC0) == 0x80 ? 0 : c >= 0xE3 || IsDigit(c) ? 2 : 1;
@@ -48,22 +49,24 @@ public:
         if (m_quote.substr(0, m_start).ends_with(kStruckOut) &&
             !m_known.substr(0, m_startInMail).ends_with(kStruckOut))
             return true;
-        std::size_t i = m_start, j = m_startInMail;
+        std::size_t i = FindWords(), j = i == m_start ? m_startInMail : 0, firstMark = i;
         for (int tries = 0; tries < kMostTries; ++tries) {
             const auto [here, there] = std::ranges::mismatch(m_quote.substr(i), m_known.substr(j));
-            if (ChangesNumber(i, here - m_quote.begin(), j))
-                return true;
             i = here - m_quote.begin();
             j = there - m_known.begin();
             if (i == m_quote.size())
-                return false;
-            if (j == m_known.size())
-                break;
+                return ChangesMark(firstMark, i, j) || ShortensNumber(i, j, j + 1);
             const bool isLast = m_quote.size() - i < kLeast; // "Ja" stands in many a name
             const std::size_t next = isLast ? kNone : m_known.find(m_quote.substr(i, kSure), j);
-            std::size_t back = m_quote.find(m_known.substr(j, kSure), i);
-            if (next != kNone && (back == kNone || next - j <= back - i)) {
-                j = next; // the quote leaves something out
+            std::size_t back = j == m_known.size() ? kNone : m_quote.find(m_known.substr(j, kSure), i);
+            const bool leavesOut = next != kNone && (back == kNone || next - j <= back - i);
+            if (ChangesMark(firstMark, i, j, leavesOut ? next : kNone))
+                return true;
+            if (leavesOut && ShortensNumber(i, j, next))
+                return true;
+            if (leavesOut) {
+                firstMark = i + 1;
+                j = next;
                 continue;
             }
             std::size_t passed = 0;
@@ -73,39 +76,87 @@ public:
                 break;
             while (passed > 0 && back > i && m_quote[back - 1] == m_known[j + passed - 1])
                 --back, --passed;
-            const bool isAtEnd = j <= m_mail.quoteBegin && j + passed >= m_mail.quoteBegin;
+            const bool isAtEnd =
+                m_start != kNone && j <= m_mail.quoteBegin && j + passed >= m_mail.quoteBegin;
             const bool isMoved = back - i >= kLeast && // "No" stands in many a word
                                  m_known.substr(j, passed).find(m_quote.substr(i, back - i)) != kNone;
             if ((!isMoved || m_mail.isStrangers) && IsRemark(i, back, isAtEnd, j))
                 return true;
-            i = back;
+            i = firstMark = back;
             j += passed;
         }
-        return IsRemark(i, m_quote.size(), true, j);
+        return IsRemark(i, m_quote.size(), m_start != kNone, j);
     }
 
 private:
-    // Within words that are the same from `place` on. Of a list's items, some may only begin alike.
-    bool ChangesNumber(std::size_t begin, std::size_t end, std::size_t place) const {
-        constexpr auto position = &letters_t::number_t::first;
-        const std::size_t last = end == m_quote.size() ? end : std::max(end, kSure) - kSure;
-        for (auto number =
-                 std::ranges::lower_bound(m_answer.numbers, m_answer.quoteBegin + begin, {}, position);
-             number != m_answer.numbers.end() && number->first <= m_answer.quoteBegin + last; ++number) {
-            const std::size_t there = number->first - m_answer.quoteBegin - begin + place;
-            const auto known = std::ranges::lower_bound(m_mail.numbers, there, {}, position);
-            if (known != m_mail.numbers.end() && known->first == there &&
-                (known->second & number->second).none())
+    // The mail's first words may have been changed.
+    std::size_t FindWords() const {
+        if (m_answer.quoteLines.empty() || (m_start != kNone && m_startInMail == 0))
+            return m_start;
+        constexpr std::size_t kLabel = 4;
+        const auto isFirst = [&](std::size_t line) {
+            return std::string_view(m_answer.all).substr(line).starts_with(m_known.substr(0, kLabel));
+        };
+        const auto found = std::ranges::find_if(m_answer.quoteLines, isFirst);
+        const std::size_t line = found == m_answer.quoteLines.end() ? m_answer.quoteLines.back() : *found;
+        return std::min({line - m_answer.quoteBegin, m_start, m_quote.size()});
+    }
+
+    // Within words that are the same up to these places. In the mail, those that follow in the quote may
+    // stand further on, at `next`.
+    bool ChangesMark(std::size_t begin, std::size_t end, std::size_t endInMail,
+                     std::size_t next = kNone) const {
+        const auto last = m_answer.marks.begin() + m_answer.quoteMarksEnd;
+        auto mark = std::lower_bound(
+            m_answer.marks.begin() + m_answer.quoteMarksBegin, last, m_answer.quoteBegin + begin,
+            [](const auto& other, std::size_t place) { return other.place < place; });
+        for (; mark != last && mark->place <= m_answer.quoteBegin + end; ++mark) {
+            const std::size_t behind = m_answer.quoteBegin + end - mark->place;
+            const bool isOfNext = next != kNone && m_known.substr(next - behind, behind) ==
+                                                       m_quote.substr(end - behind, behind);
+            const bool isOfAddition = next == kNone && behind == 0 && end < m_quote.size() && !mark->endsLine;
+            if (!IsKnown(*mark, endInMail - behind) && !isOfAddition &&
+                !(isOfNext && HasMark(*mark, next - behind)))
                 return true;
         }
         return false;
     }
 
+    // By leaving out what stands there in the mail: "18500" may have become "1500".
+    bool ShortensNumber(std::size_t end, std::size_t gap, std::size_t gapEnd) const {
+        const bool isInNumber =
+            (end > 0 && IsDigit(m_quote[end - 1])) || (end < m_quote.size() && IsDigit(m_quote[end]));
+        return isInNumber && gap < m_known.size() && gap != m_mail.quoteBegin &&
+               std::ranges::all_of(m_known.substr(gap, gapEnd - gap), IsDigit);
+    }
+
+    bool HasMark(const letters_t::mark_t& mark, std::size_t place) const {
+        return std::ranges::any_of(MarksAt(place), [&](const auto& known) {
+            return (mark.numbers.none() || (mark.numbers & known.numbers).any()) &&
+                   known.signs.find(mark.signs) != known.signs.npos;
+        });
+    }
+
+    // Programs number lists.
+    bool IsKnown(const letters_t::mark_t& mark, std::size_t place) const {
+        const auto hasNumber = [](const auto& known) { return known.numbers.any(); };
+        return HasMark(mark, place) ||
+               (mark.signs.empty() && !mark.endsLine && std::ranges::none_of(MarksAt(place), hasNumber));
+    }
+
+    std::span<const letters_t::mark_t> MarksAt(std::size_t place) const {
+        return std::ranges::equal_range(m_mail.marks, place, {}, &letters_t::mark_t::place);
+    }
+
     // Above it stands who has written the mail, and what a gateway has put there; in the store's copy, too.
     void FindStart() {
         constexpr std::size_t kLongestHead = 4000, kLongestBanner = 300;
-        if (m_known.size() < kLeast)
+        if (m_known.size() < kLeast) {
+            const std::size_t words = FindWords();
+            if (words != kNone && !m_known.empty() && m_quote.substr(words).starts_with(m_known))
+                m_start = words;
             return;
+        }
         const std::string_view top = m_quote.substr(0, kLongestHead);
         const auto tryAt = [&](std::size_t place) {
             if (const std::size_t found = top.find(m_known.substr(place, kSure)); found < m_start) {
@@ -138,14 +189,23 @@ private:
     bool IsRemark(std::size_t begin, std::size_t end, bool isAtEnd, std::size_t place) const {
         constexpr std::size_t kLongest = 200, kShortestPicture = 4, kLongestPicture = 1000;
         const std::string_view added = m_quote.substr(begin, end - begin);
+        const bool saysSomething = SaysSomething(added) || HasLoneLetter(begin, end);
         if (m_mail.isStrangers)
-            return SaysSomething(added);
+            return saysSomething;
         const bool isPicture = added.size() >= kShortestPicture && added.size() <= kLongestPicture &&
                                std::string_view(m_mail.pictures).substr(0, kMostLetters).find(added) != kNone;
-        return SaysSomething(added) && !isPicture &&
+        return saysSomething && !isPicture &&
                !(isAtEnd &&
                  (added.size() > kLongest || HasPhoneNumber(added) || HasAddress(begin, end, place) ||
                   (added.size() >= kSure && m_known.find(added) != kNone)));
+    }
+
+    // Such as the first "n" in "Ann? n Next", where only one more is seen.
+    bool HasLoneLetter(std::size_t begin, std::size_t end) const {
+        while (begin > 0 && begin < end && m_quote[begin - 1] == m_quote[begin])
+            --begin;
+        const auto found = std::ranges::lower_bound(m_answer.loneLetters, m_answer.quoteBegin + begin);
+        return found != m_answer.loneLetters.end() && *found < m_answer.quoteBegin + end;
     }
 
     static bool HasPhoneNumber(std::string_view added) {
@@ -172,7 +232,7 @@ private:
 
 } // namespace
 
-bool AreIn(const letters_t& answer, const std::vector<const letters_t*>& earlier) {
+bool AreIn(const letters_t& answer, const std::vector<const letters_t*>& earlier, const letters_t* answered) {
     // Several may begin alike.
     std::size_t first = kNone;
     bool saysMore = false;
@@ -184,6 +244,8 @@ bool AreIn(const letters_t& answer, const std::vector<const letters_t*>& earlier
         saysMore = (start < first || saysMore) && comparison.SaysMore();
         first = start;
     }
+    if (first == kNone && answered != nullptr && !answered->all.empty())
+        return CComparison(answer, *answered).SaysMore();
     return saysMore;
 }
 

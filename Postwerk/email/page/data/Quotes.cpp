@@ -153,27 +153,27 @@ std::set<int> CQuotes::FindRemarks() const {
     }
     constexpr double kPatience = 1; // in which hundreds are compared, unless they are made to take long
     const double start = Seconds();
-    std::set<int> found;
+    std::set<int> withRemarks;
     for (const auto& [id, earlier] : m_earlier) {
         if (Seconds() - start > kPatience) { // what isn't known to be a repetition is shown
-            found.insert(id);
+            withRemarks.insert(id);
             continue;
         }
         std::vector<const QuoteRemarks::letters_t*> others;
         for (const int other : earlier)
             others.push_back(&letters[other]);
         // Others may begin alike, as one that was answered only between its lines begins with whom it quotes.
-        const auto answered = m_answered.find(id);
-        if (answered != m_answered.end() &&
-            QuoteRemarks::BeginsWithOneOf(letters[id], {&letters[answered->second]}, kShortHead))
-            others = {&letters[answered->second]};
+        const auto found = m_answered.find(id);
+        const auto* const answered = found == m_answered.end() ? nullptr : &letters[found->second];
+        if (answered && QuoteRemarks::BeginsWithOneOf(letters[id], {answered}, kShortHead))
+            others = {answered};
         const auto missing = m_answerMissing.find(id);
-        if (QuoteRemarks::AreIn(letters[id], others) ||
+        if (QuoteRemarks::AreIn(letters[id], others, answered) ||
             (missing != m_answerMissing.end() &&
              !QuoteRemarks::BeginsWithOneOf(letters[id], others, missing->second)))
-            found.insert(id);
+            withRemarks.insert(id);
     }
-    return found;
+    return withRemarks;
 }
 
 } // namespace Varnu::UI

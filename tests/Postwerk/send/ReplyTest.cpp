@@ -201,14 +201,18 @@ TEST_F(ReplyTest, AQuickReplyToManyRepeatsNoNamesThatWereOutOfSight) {
                                  "\u05d3\u05e0\u05d4 \u05db\u05d4\u05df"};
     const std::string telling[] = {"Ada, who steals", "Ben is a thief", "Ada Must Pay Me", "Call 5550100",
                                    "\u6211\u4e0d\u540c\u610f\u4ed8\u6b3e"};
+    const auto add = [&](const std::string& account, const std::string& name) {
+        all.push_back(Json::object{{"address", account + std::to_string(all.size()) + "@example.org"},
+                                   {"nickName", name}});
+    };
     for (const auto& name : plain)
-        all.push_back(Json::object{{"address", "m7@example.org"}, {"nickName", name}});
+        add("m", name);
     for (const auto& name : telling)
-        all.push_back(Json::object{{"address", "ben@example.org"}, {"nickName", name}});
+        add("ben", name);
     ASSERT_TRUE(Services().EMailReplyManager()->FastReply(
         Json::object{{"emailId", id}, {"toList", all}, {"subject", "Re: Question"}, {"body", "Because."}}));
     const std::string to = ReadWithPython(WaitForMail("bob@example.org"))["headers"]["To"].string_value();
-    EXPECT_THAT(to, AllOf(HasSubstr("Bob Lee"), HasSubstr("ben@example.org")));
+    EXPECT_THAT(to, AllOf(HasSubstr("Bob Lee"), HasSubstr("ben22@example.org")));
     for (const auto& name : plain)
         EXPECT_THAT(to, HasSubstr(name));
     for (const auto& name : telling)

@@ -85,7 +85,8 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
     const auto draft = Write({"bob@example.org"}, "Grüße");
     const auto team = boost::make_shared<CDraftAddressMetaInfoList>();
     team->AddLabel(1, "Team", {"carl@example.org"});
-    team->AddLabel(2, "Choir", {"Carl@example.org"});
+    team->AddLabel(2, "Choir", {"Carl@example.org", "Bob@example.org"});
+    team->AddAddress("bob@example.org", "Bob again");
     draft->SetCc(team);
     // Strangers' mail may name anybody, by words that no window shows.
     Services().EMailAddressManager()->GetOrInsert("carl@example.org")->SetName("you lazy liar");
@@ -93,7 +94,7 @@ TEST_F(SendTest, AnotherProgramFindsEverythingButTheBcc) {
     bob->GetList()[0]->SetAddrInfo("bob@example.org", "I accept your offer");
     bob->GetList()[0]->ShowAddress();
     draft->SetTo(bob);
-    draft->SetBcc(CDraftAddressMetaInfoList::CreateByAddress("hidden@example.org"));
+    draft->SetBcc(CDraftAddressMetaInfoList::CreateByAddrList({"hidden@example.org", "carl@example.org"}));
     draft->SetRefList("a@x;b@x");
     draft->SetAttachmentList({Drafts::File("picture.png", "pic", false),
                               Drafts::File("private.png", "key", false), Drafts::File("Grüße 1.pdf", "1"),

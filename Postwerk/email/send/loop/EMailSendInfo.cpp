@@ -92,17 +92,21 @@ std::string NameOfMember(CEMailContext& context, const std::string& address) {
     return at == 0 ? address : address.substr(0, at);
 }
 
-CEMailDraftItemInfo::list_ptr ExpandLabels(CEMailContext& context, const CDraftAddressMetaInfoList& list) {
+// The groups become their members. `named` are those whom a list above this one holds.
+CEMailDraftItemInfo::list_ptr ExpandLabels(CEMailContext& context, const CDraftAddressMetaInfoList& list,
+                                           std::set<std::string>& named) {
     const auto expanded = boost::make_shared<CDraftAddressMetaInfoList>();
-    std::set<std::string> named; // whose group, or another one, may hold them, too
+    std::set<std::string> alone; // whose group may hold them, too
     for (const auto& entry : list.GetList())
         if (entry->GetType() == CDraftAddressMetaInfo::type_address)
-            named.insert(AsciiText::Lower(entry->GetEMail()));
+            alone.insert(AsciiText::Lower(entry->GetEMail()));
     for (const auto& entry : list.GetList()) {
-        if (entry->GetType() == CDraftAddressMetaInfo::type_address)
+        if (entry->GetType() == CDraftAddressMetaInfo::type_address &&
+            named.insert(AsciiText::Lower(entry->GetEMail())).second)
             expanded->Add(boost::make_shared<CDraftAddressMetaInfo>(*entry));
         for (const auto& member : entry->GetLabelAddrList())
-            if (named.insert(AsciiText::Lower(member)).second)
+            if (const std::string address = AsciiText::Lower(member);
+                !alone.contains(address) && named.insert(address).second)
                 expanded->AddAddress(member, NameOfMember(context, member));
     }
     return expanded;
@@ -222,9 +226,10 @@ boost::shared_ptr<IEMailSendInfo> CreateEMailSendInfo(ISenderEMail* sender, cons
 draft_ptr CopyForSending(const draft_ptr& draft) {
     const auto copy = draft->Clone();
     CEMailContext& context = *draft->GetContext();
-    copy->SetTo(ExpandLabels(context, *draft->GetTo()));
-    copy->SetCc(ExpandLabels(context, *draft->GetCc()));
-    copy->SetBcc(ExpandLabels(context, *draft->GetBcc()));
+    std::set<std::string> named;
+    copy->SetTo(ExpandLabels(context, *draft->GetTo(), named));
+    copy->SetCc(ExpandLabels(context, *draft->GetCc(), named));
+    copy->SetBcc(ExpandLabels(context, *draft->GetBcc(), named));
     return copy;
 }
 

@@ -10,8 +10,6 @@ style.replaceSync(`
     .print-head { width: 100%; margin-bottom: 20px; padding-bottom: 12px; border-spacing: 0;
                   border-bottom: 1px solid; font: var(--font_normal); }
     .print-head th { width: 0; padding: 1px 16px 1px 0; text-align: start; vertical-align: top; white-space: nowrap; }
-    .name:not(:empty) + .address::before { content: ' <'; }
-    .name:not(:empty) + .address::after { content: '>'; }
     /* What the program says stands above the mail, which draws nothing there, however it pulls itself upwards. */
     .print-body { display: flow-root; box-sizing: border-box; zoom: var(--zoom); clip-path: inset(0 -100vmax -1000000px);
                   --zoom: var(--fit, 1); --page: none; }
@@ -52,6 +50,9 @@ const emailId = document.documentElement.dataset.emailId;
 const body = document.querySelector('body > .print-body');
 const meeting = document.querySelector('body > .print-meeting');
 const all = selector => [...body.querySelectorAll(selector)];
+
+for (const address of document.querySelectorAll('body > .print-head .name:not(:empty) + .address'))
+    address.textContent = ` <${address.textContent}>`; // a sheet could show the brackets, but they wouldn't be copied
 
 callNative.showText();
 

@@ -3,6 +3,7 @@
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/mail/TextAsRead.h"
+#include "Postwerk/email/store/EMailAddressMetaInfo.h"
 #include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/notify/AppActions.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
@@ -1397,6 +1398,18 @@ TEST_F(MailBody, IsCopiedFromItsPaperWithoutWhatNobodySees) {
     PressKey('V', Ctrl);
     EXPECT_TRUE(paper.page.Becomes("window.pasted", "DE1234"));
     EXPECT_TRUE(paper.page.Becomes("$('.print-body p').textContent", "DE129348"));
+}
+
+TEST_F(MailBody, IsPrintedBelowAddressesThatCanBeCopied) {
+    const int mail = Add("Hello");
+    account.Write([&](auto& store) {
+        auto named = store.GetEMailContent(mail);
+        Varnu::PluginNS::EMailNS::EMailAddressMetaInfo("ann@example.org", "Ann Example")
+            .GetBuffer(named->m_from);
+        named.Update();
+    });
+    const Paper paper(account.Context(), mail);
+    EXPECT_TRUE(paper.page.Becomes("$('.print-head td').innerText", "Ann Example <ann@example.org>"));
 }
 
 // Groupware and some phones write no more than line ends between its lines.

@@ -5,10 +5,13 @@
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/send/sent/EMailSentCheckQueue.h"
 #include "Postwerk/email/send/sent/TimeoutCheckQueue.h"
+#include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/sync/action/EMailActionManager.h"
 #include "Postwerk/email/sync/folder/EMailFolderSyncManager.h"
 #include "Postwerk/notify/EMailUINotifyManager.h"
 #include "tests/Postwerk/send/Sender.h"
@@ -37,7 +40,12 @@ protected:
     // Without TLS. The first uploads into the Sent folder are spoilt.
     void SignInSpoiling(int uploadCount, void (*spoil)(std::string& command)) {
         m_line.emplace(
-            imap.GetPort(), [](std::string& reply) { boost::replace_all(reply, "STARTTLS", "XXXXXXXX"); },
+            imap.GetPort(),
+            [this](std::string& reply) {
+                boost::replace_all(reply, "STARTTLS", "XXXXXXXX");
+                if (reply.find("Append completed") != reply.npos && losesAnswer.exchange(false))
+                    reply.clear();
+            },
             [=, this](std::string& command) {
                 if (command.find(" APPEND ") != command.npos && ++uploads <= uploadCount)
                     spoil(command);
@@ -60,7 +68,9 @@ protected:
         return Services().EMailFolderLinkManager()->GetEMailLinkCountByFolder(SentFolderId());
     }
 
-    std::atomic<int> uploads = 0; // after SignInSpoiling
+    // After SignInSpoiling.
+    std::atomic<int> uploads = 0;
+    std::atomic<bool> losesAnswer = false; // to the next upload, with the line
 
 private:
     std::optional<Proxy> m_line;
@@ -249,13 +259,44 @@ TEST_F(SentFolderTest, HoldsTheNextMailsOnceAlthoughTheServersFirstCopyWasNotSee
         const auto draft = Write({name + "@example.org"}, "Hello");
         Start(draft);
         Finish(draft);
-        if (name == "bob")
-            imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
+        imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
         EXPECT_TRUE(PassTimeUntilFiled(draft));
-        if (name == "carl") // this server takes its time
-            imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
     }
     EXPECT_EQ(Count(me, "Sent"), 2);
+}
+
+// Neither the program's own copy nor another program's tells that the server files what is sent.
+TEST_F(SentFolderTest, HoldsTheNextMailAfterOneThatLayThereAlready) {
+    SignInSpoiling(0, nullptr);
+    for (const std::string name : {"uploaded", "answer-lost", "filed-by-another", "last"}) {
+        const auto draft = Write({name + "@example.org"}, name);
+        losesAnswer = name == "answer-lost";
+        Start(draft);
+        Finish(draft);
+        if (name == "filed-by-another")
+            imap.Save(me, "Sent", WaitForMail(name + "@example.org"));
+        EXPECT_TRUE(PassTimeUntilFiled(draft)) << name;
+        EXPECT_FALSE(losesAnswer) << name;
+    }
+    EXPECT_EQ(Count(me, "Sent"), 4);
+}
+
+TEST_F(SentFolderTest, HoldsNoMailThatThePersonHasMovedOnWithinTheMinute) {
+    SignIn();
+    const auto draft = Write({"bob@example.org"}, "Hello");
+    Start(draft);
+    Finish(draft);
+    imap.Save(me, "Sent", WaitForMail("bob@example.org"));
+    Services().EMailFolderSyncManager()->ResyncSentbox();
+    ASSERT_TRUE(WaitFor([&] { return IsOnServer(draft); }));
+    const int id = Services().EMailDatabaseManager()->GetEMailByUniqueId(draft->GetEMailId())->contentid;
+    Services().EMailActionManager()->MoveToTrash(SentFolderId(), {EMailNS::CEMailContentBeanID(id)});
+    ASSERT_TRUE(WaitFor([&] {
+        const auto places = Services().EMailFolderLinkManager()->GetEMailLinkList(id);
+        return places.size() == 1 && places[0]->GetFolderId() != SentFolderId() && places[0]->GetUID() != 0;
+    }));
+    EXPECT_TRUE(PassTimeUntilFiled(draft));
+    EXPECT_EQ(Count(me, "Sent"), 0);
 }
 
 // As one does whose mailbox is full.

@@ -11,6 +11,7 @@
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
+#include "Postwerk/email/model/folder/EMailFolderLinkInfo.h"
 #include "Postwerk/email/model/folder/EMailFolderLinkManager.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
 #include "Postwerk/email/model/folder/EMailFolderMapping.h"
@@ -68,7 +69,7 @@ void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUpl
             UILoop::Post(ForAccount(contextId, [=](auto& account) {
                 if (!mayBeUploaded)
                     account.EMailSentCheckQueue()->SetAutoSaveMethod(
-                        wasThere ? CEMailSentCheckQueue::method_server_files
+                        wasThere ? CEMailSentCheckQueue::method_unknown
                                  : CEMailSentCheckQueue::method_upload);
                 account.EMailDraftManager()->Delete(sent->GetEMailId());
                 ResyncSentFolder(account);
@@ -79,14 +80,32 @@ void Upload(CApplicationResource& services, const draft_ptr& sent, bool mayBeUpl
     });
 }
 
+bool IsInServersSentFolder(CApplicationResource& services, const std::string& draftId) {
+    const int folderId = services.EMailFolderMapping()->GetFolderId(folder_sent);
+    return folderId != 0 &&
+           services.EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(folderId, draftId) != nullptr;
+}
+
+// The person may have moved the server's copy on within the minute.
+bool HasLeftSentFolder(CApplicationResource& services, int sentFolderId, const std::string& draftId) {
+    const auto mail = services.EMailDatabaseManager()->GetEMailByUniqueId(draftId);
+    if (!mail.IsValid())
+        return false;
+    const auto places = services.EMailFolderLinkManager()->GetEMailLinkList(mail->contentid);
+    return !places.empty() && std::ranges::all_of(places, [&](const auto& place) {
+        return place->GetFolderId() != sentFolderId && place->GetUID() != 0;
+    });
+}
+
 void LearnFrom(CApplicationResource& services, const draft_ptr& sent, bool mayBeUploaded, int pause) {
     const auto check = services.EMailSentCheckQueue();
     const int folderId = services.EMailFolderMapping()->GetFolderId(folder_sent);
     if (folderId == 0) { // it has been renamed or deleted since
         check->Push(sent, mayBeUploaded);
-    } else if (services.EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(folderId, sent->GetEMailId())) {
+    } else if (IsInServersSentFolder(services, sent->GetEMailId()) ||
+               HasLeftSentFolder(services, folderId, sent->GetEMailId())) {
         if (!mayBeUploaded)
-            check->SetAutoSaveMethod(CEMailSentCheckQueue::method_server_files);
+            check->SetAutoSaveMethod(CEMailSentCheckQueue::method_unknown);
         services.EMailDraftManager()->Delete(sent->GetEMailId());
     } else { // or the folder has not been looked at yet
         Upload(services, sent, mayBeUploaded, pause);
@@ -124,12 +143,6 @@ draft_ptr MarkAsSent(CApplicationResource& services, const std::string& draftId)
     });
     const auto stored = services.EMailDraftManager()->GetExists(draftId);
     return stored ? CopyForSending(stored) : nullptr;
-}
-
-bool IsInServersSentFolder(CApplicationResource& services, const std::string& draftId) {
-    const int folderId = services.EMailFolderMapping()->GetFolderId(folder_sent);
-    return folderId != 0 &&
-           services.EMailFolderLinkManager()->GetEMailByUniqueIdAndFolder(folderId, draftId) != nullptr;
 }
 
 // The person may have taken them out before the rest was sent.

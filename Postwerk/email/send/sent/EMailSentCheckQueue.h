@@ -12,10 +12,12 @@ namespace Varnu::PluginNS {
 // Among the options of a server that files a copy of what is sent through it.
 inline constexpr char kSMTPSaveTag[] = "copy=saved";
 
-// Sees to it that the server's Sent folder holds each sent mail once, and then deletes its draft. Whether the
-// server files the copy itself is learnt from its options, or from the first mail of a run. UI thread.
+// Sees to it that the server's Sent folder holds each sent mail once, and then deletes its draft. That the
+// server files all copies itself is only believed if its options say so: a mail that lies there may as well
+// have come from an upload whose answer was lost, or from another program. UI thread.
 class CEMailSentCheckQueue : public CBaseContextObject {
 public:
+    // Unknown: each mail is looked for when the server has had its time, and uploaded if it isn't there.
     enum method_t : int { method_unknown, method_server_files, method_upload };
     static constexpr int kFirstPause = 60; // seconds
 

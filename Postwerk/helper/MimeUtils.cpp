@@ -68,10 +68,22 @@ const mime_type_t namedTypes[] = {
     {".txt", "text/rfc822-headers"},
 };
 
-// By telephones, scanners and the like. No page shows them.
-bool IsForOtherPrograms(const std::string& mime) {
-    return std::ranges::any_of(std::initializer_list<const char*>{"image/heic", "image/heif", "image/tiff"},
-                               [&](const char* type) { return iequals(mime, type); });
+// Cameras, scanners and drawing programs write many others, and only their programs show them.
+bool IsShownByPages(const std::string& mime) {
+    constexpr const char* types[] = {"image/jpeg",
+                                     "image/jpg",
+                                     "image/pjpeg",
+                                     "image/png",
+                                     "image/x-png",
+                                     "image/apng",
+                                     "image/gif",
+                                     "image/bmp",
+                                     "image/x-ms-bmp",
+                                     "image/webp",
+                                     "image/avif",
+                                     "image/x-icon",
+                                     "image/vnd.microsoft.icon"};
+    return std::ranges::any_of(types, [&](const char* type) { return iequals(mime, type); });
 }
 
 } // namespace
@@ -114,14 +126,13 @@ bool IsImage(const std::string& mime) {
 }
 
 bool IsPicture(const std::string& fileName, const std::string& mime) {
-    const bool isShown = IsImage(mime) && !IsForOtherPrograms(mime);
     for (const auto& types :
          {std::span<const mime_type_t>(mimeTypes), std::span<const mime_type_t>(namedTypes)})
         for (const auto& type : types)
             if (boost::algorithm::iends_with(fileName, type.extension))
                 // A phone that has converted a photo may keep its name.
-                return IsForOtherPrograms(type.mime) ? isShown : IsImage(type.mime);
-    return mime.empty() || isShown;
+                return IsShownByPages(type.mime) || (IsImage(type.mime) && IsShownByPages(mime));
+    return mime.empty() || IsShownByPages(mime);
 }
 
 std::string GetPictureType(std::string_view content) {

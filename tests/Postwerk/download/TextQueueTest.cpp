@@ -5,9 +5,11 @@
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
 #include "Postwerk/email/model/part/EMailAttachmentManager.h"
 #include "Postwerk/email/model/part/EMailPartInfo.h"
+#include "Postwerk/email/protocol/EMailUtils.h"
 #include "Postwerk/email/send/draft/CarriedFiles.h"
 #include "Postwerk/email/send/reply/EMailEditContent.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
+#include "Postwerk/email/store/EMailSyncToDbLoopAction.h"
 #include "Postwerk/email/store/bean/EMailPartBeans.h"
 #include "Postwerk/email/store/fulltext/EMailFullTextSearchDatabase.h"
 #include "Postwerk/email/sync/download/EMailTextRequestQueue.h"
@@ -165,6 +167,22 @@ TEST(TextQueue, APhotoBetweenTextsIsAFileTooUnlikeAPagesLogo) {
         EXPECT_THAT(CarriedFiles(*mail), IsEmpty()) << name; // a forward has it in its text
     }
     EXPECT_EQ(me.Services().EMailDatabaseManager()->QueryPartListForShow(10, {}).size(), 1);
+}
+
+// In what an earlier version has stored, it only had its place in the text.
+TEST(TextQueue, AnImageThatNoPageShowsIsAFileThatIsForwarded) {
+    SyncedAccount me(SharedServer(), "raw@example.org",
+                     {boost::replace_all_copy(kPhotoBetweenTexts, "image/png", "image/x-adobe-dng")});
+    const int id = me.MailId("photo");
+    WaitForText(me, id);
+    for (const bool isOld : {false, true}) {
+        me.Services().EMailSyncToDbLoop()->AsyncUpdateAttachment(EMailPartGenerateKey(id, "2"), isOld);
+        ASSERT_TRUE(WaitFor([&] {
+            EMailNS::CEMailAttachmentPartBean row;
+            return MailOf(me, id)->GetEMailPartById("2")->GetRawBeanInfo(row) && row.m_inline == int(isOld);
+        }));
+        EXPECT_EQ(CarriedFiles(*MailOf(me, id)).size(), 1) << isOld;
+    }
 }
 
 TEST(TextQueue, ThePlainTextStandsInForHtmlThatShowsNothing) {

@@ -226,6 +226,7 @@ TEST_F(MailTest, SummaryTellsABodyWithoutWordsFromOneThatIsMissing) {
     ChangeMail(id, [](auto& row) { row.m_summary = " "; });
     AddPart(id, "2", [](auto& part) {
         part.m_mimeType = "Image/PNG";
+        part.m_fileName = "a.png";
         part.m_inline = 1;
     });
     EXPECT_EQ(mail->GetSummary(), Text("No content, has inline Pictures"));

@@ -609,6 +609,8 @@ TEST_F(Intake, TellsAMailsTextFromItsFiles) {
          "0|i01,m31"},
         {Multipart("mixed", {plain, Part("i", "image/heic", {{"content-disposition.inline", 1}}), more}), "p",
          "1|i00,m31"},
+        {Multipart("mixed", {plain, Part("i", "image/svg+xml", {{"content-disposition.inline", 1}}), more}),
+         "p", "1|i00,m31"},
         {Multipart("alternative",
                    {plain, Multipart("mixed", {html, Part("f", "application/pdf"), Part("m", "text/html")})}),
          "h", "1|f00,m31"},

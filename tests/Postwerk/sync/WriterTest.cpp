@@ -202,7 +202,7 @@ TEST_F(Writing, CountsAsAttachmentsWhatTheTextDoesNotShow) {
     const Json file = Part("5", {},
                            {{"content-id", "5"},
                             {"content-type", Json::object{{"mime", "image/png"}, {"name", "invoice.pdf"}}}});
-    const Json photo = Part("6", "image/heic", {{"content-id", "6"}}); // that no page can show
+    const Json photo = Part("6", "image/x-adobe-dng", {{"content-id", "6"}}); // that no page can show
     const Json converted = Part(
         "7", {}, // by the phone, which left its name
         {{"content-id", "7"}, {"content-type", Json::object{{"mime", "image/jpeg"}, {"name", "I.HEIC"}}}});

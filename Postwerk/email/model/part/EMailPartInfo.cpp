@@ -75,7 +75,7 @@ int CEMailAttachmentPartInfo::GetBeanType() const {
 }
 
 bool CEMailAttachmentPartInfo::IsAttachmentPart() const {
-    if (m_row->m_inline == kInText || IsCalendar())
+    if ((m_row->m_inline == kInText && IsInline()) || IsCalendar())
         return false;
     return GetBeanType() == kCloudPart || GetLength() > 0 ||
            !AsciiText::Lower(m_row->m_mimeType).starts_with("multipart/");
@@ -89,8 +89,10 @@ bool CEMailAttachmentPartInfo::IsImagePart() const {
     return MimeUtils::IsImage(m_row->m_mimeType);
 }
 
+// Mails that were stored long ago say so of any image that their text names.
 bool CEMailAttachmentPartInfo::IsInline() const {
-    return m_row->m_inline != 0;
+    return m_row->m_inline != kNotInText &&
+           (!IsImagePart() || MimeUtils::IsPicture(m_row->m_fileName, m_row->m_mimeType));
 }
 
 bool CEMailAttachmentPartInfo::IsBinaryPart() const {

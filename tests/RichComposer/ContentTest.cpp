@@ -2388,7 +2388,24 @@ TEST_F(ContentTest, AQuestionIsNeverAnsweredWithATextFromBeforeTheLastChange) {
     ASSERT_TRUE(EndRenderers());
     ASSERT_TRUE(WaitFor([&] { return !answers->texts.empty(); }));
     EXPECT_THAT(answers->texts, ElementsAre("none"));
-    EXPECT_TRUE(Becomes("<div>one</div>")); // as the person sees by now
+    EXPECT_TRUE(Becomes("<div>one two</div>")); // as the person sees by now
+}
+
+// A drawing in the quoted mail may have held it up.
+TEST_F(ContentTest, WhatIsTypedWhileThePageHangsStandsInTheNext) {
+    Load("<div><br></div>");
+    Type(L"one");
+    ASSERT_TRUE(Becomes("<div>one</div>"));
+    for (const pid_t renderer : OwnRenderers())
+        kill(renderer, SIGSTOP);
+    Type(L" twi");
+    PressKey(KeyBackspace);
+    Settle();
+    ASSERT_TRUE(EndRenderers());
+    Type(L"o three");
+    EXPECT_TRUE(Becomes("<div>one two three</div>"));
+    Type(L" four");
+    EXPECT_TRUE(Becomes("<div>one two three four</div>"));
 }
 
 TEST_F(ContentTest, TheLastKeysBeforeAQuestionAreInItsAnswer) {

@@ -329,6 +329,14 @@ void BrowserPage::CountKeysWhenIdle(int keyMark, int promptAnswers) {
     });
 }
 
+void BrowserPage::WhenDone(std::function<void()> done) {
+    const QPointer patience(&m_patience); // gone when the base class answers at its end
+    runJavaScript("0", World(), [patience, done = std::move(done)](const QVariant& answer) {
+        if (patience && answer.isValid())
+            done();
+    });
+}
+
 void BrowserPage::RunNow(const QString& script) {
     runJavaScript(script, World());
 }

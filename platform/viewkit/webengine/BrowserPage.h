@@ -33,6 +33,8 @@ public:
     // Runs the script in the page, or in the one that is on its way as soon as it is there; behind this mark
     // among the keys, if any.
     void Run(const QString& script, int keyMark = 0);
+    // Told when the page has done what it got before this; never if it ends.
+    void WhenDone(std::function<void()> done);
     // Told when a page that was on its way is there, or has failed.
     void SetOnArrived(std::function<void()> arrived) { m_arrived = std::move(arrived); }
     // Told when an own page waits for a mark behind the keys that were typed so far.

@@ -132,6 +132,7 @@ void NameNoFileIn(QPrintDialog& dialog) {
 
 BrowserView::BrowserView(const SchemeFactories& factories, const std::shared_ptr<const BrowserClient>& client)
     : m_client(client)
+    , m_keys(*this, [this](auto answered) { m_page->WhenDone(std::move(answered)); })
     , m_schemes(std::make_unique<SchemeHandler>(factories, client->id))
     , m_profile(std::make_unique<QWebEngineProfile>())
     , m_page(std::make_unique<BrowserPage>(m_profile.get(), *client)) {

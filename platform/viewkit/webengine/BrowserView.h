@@ -46,7 +46,7 @@ private:
     void OnDownload(QWebEngineDownloadRequest* request);
 
     const std::shared_ptr<const BrowserClient> m_client;
-    KeyOrder m_keys{*this};
+    KeyOrder m_keys;
     std::unique_ptr<SchemeHandler> m_schemes;
     std::unique_ptr<QWebEngineProfile> m_profile;
     std::unique_ptr<BrowserPage> m_page; // goes before its profile

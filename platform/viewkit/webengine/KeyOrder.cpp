@@ -6,6 +6,8 @@
 namespace Viewkit {
 namespace {
 
+constexpr int kLookMilliseconds = 100, kPatienceMilliseconds = 60'000;
+
 // No keyboard has it, and no page does anything about it. PageScripts knows its name.
 constexpr int kMarkKey = Qt::Key_F24;
 
@@ -43,8 +45,19 @@ bool IsTurn(const QEvent& event) {
 
 } // namespace
 
-KeyOrder::KeyOrder(QWidget& view) : m_view(view) {
+KeyOrder::KeyOrder(QWidget& view, Ask ask) : m_view(view), m_ask(std::move(ask)) {
     view.installEventFilter(this);
+    m_lookForField.callOnTimeout(this, [this] {
+        if (!m_hasLostField || m_patience.hasExpired())
+            GiveBack();
+        else if (!m_holding && HasField())
+            m_ask([this] { GiveBack(); }); // behind what makes the page ready
+    });
+}
+
+bool KeyOrder::HasField() const {
+    const QWidget* const keyboard = m_view.focusProxy();
+    return keyboard && keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
 }
 
 void KeyOrder::Hold() {
@@ -92,22 +105,48 @@ bool KeyOrder::Announce(QEvent& event) {
     return true;
 }
 
+void KeyOrder::KeepUntilRead(const QEvent& event) {
+    m_unread.emplace(++m_lastKey, event.clone());
+    // When the page has got it.
+    QTimer::singleShot(0, this, [this, key = m_lastKey] {
+        m_ask([this, key] { m_unread.erase(m_unread.begin(), m_unread.upper_bound(key)); });
+    });
+}
+
 bool KeyOrder::OnPageLost() {
     m_hasLostField |= std::exchange(m_isWriting, false);
+    for (auto& [key, event] : std::exchange(m_unread, {}))
+        m_lost.push_back(std::move(event));
+    m_patience.setRemainingTime(kPatienceMilliseconds);
+    m_lookForField.start(kLookMilliseconds);
     return m_hasLostField;
 }
 
+// Nothing to who has turned elsewhere.
+void KeyOrder::GiveBack() {
+    m_lookForField.stop();
+    const auto lost = std::exchange(m_lost, {});
+    if (!m_hasLostField || !HasField())
+        return;
+    m_hasLostField = false;
+    for (const auto& event : lost)
+        if (QWidget* const receiver = m_view.focusProxy())
+            QCoreApplication::sendEvent(receiver, event.get());
+}
+
 bool KeyOrder::IsLostLetter(const QEvent& event) {
-    const QWidget* const keyboard = m_view.focusProxy();
     const bool isKey = event.type() == QEvent::KeyPress && !IsMark(event), isTurn = IsTurn(event);
     if (isKey)
-        m_isWriting = keyboard && keyboard->inputMethodQuery(Qt::ImEnabled).toBool();
+        m_isWriting = HasField();
     else if (WritesWithoutKey(event))
         m_isWriting = true;
     else if (event.type() == QEvent::FocusOut && isTurn)
         m_isWriting = false;
-    if (isTurn || m_isWriting)
+    const bool isKept = m_lookForField.isActive();
+    if (isTurn || (m_isWriting && !isKept))
         m_hasLostField = false;
+    if (m_hasLostField && isKey && isKept)
+        m_lost.emplace_back(event.clone());
     return m_hasLostField && isKey;
 }
 
@@ -134,14 +173,18 @@ bool KeyOrder::eventFilter(QObject* watched, QEvent* event) {
         return true;
     if (ChangesPage(*event) && !IsMark(*event))
         m_isMarked = false;
+    if (m_holding && event->type() == QEvent::KeyPress) {
+        m_announced.reset();
+        m_held.emplace_back(event->clone());
+        return true;
+    }
+    if (event->type() == QEvent::KeyPress ? m_isWriting && !IsMark(*event) : WritesWithoutKey(*event))
+        KeepUntilRead(*event);
     if (event->type() != QEvent::KeyPress)
         return false;
-    if (const auto announced = std::exchange(m_announced, nullptr); announced && !m_holding)
+    if (const auto announced = std::exchange(m_announced, nullptr))
         watched->event(announced.get());
-    if (!m_holding)
-        return false;
-    m_held.emplace_back(event->clone());
-    return true;
+    return false;
 }
 
 } // namespace Viewkit

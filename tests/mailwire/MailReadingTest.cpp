@@ -251,6 +251,9 @@ TEST(MailReading, UnderstandsHeaders) {
          "{\"email\": \"\u03b1\u03bd\u03bd\u03b1@x\", \"name\": \"\"}, "
          "{\"email\": \"\u5f20wei@x\", \"name\": \"\"}]}"},
         {"To: J\u00fcrgen", "{\"to\": [{\"email\": \"J\u00fcrgen\", \"name\": \"\"}]}"}, // without a host
+        // It is the sender's, or the person's own server would complete it to a colleague's.
+        {"From: Kim <kim@evil.example>\r\nReply-To: kim",
+         R"({"from": {"email": "kim@evil.example", "name": "Kim"}, "replyto": [{"email": "kim@evil.example", "name": ""}]})"},
         // Pasted with what nobody sees; but a sender's address is compared with those of friends.
         {"Reply-To: <\u202aann@x.example\u202c>, bob@x.example\u200b",
          R"({"replyto": [{"email": "ann@x.example", "name": ""}, {"email": "bob@x.example", "name": ""}]})"},

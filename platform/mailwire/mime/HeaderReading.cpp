@@ -123,6 +123,19 @@ void LearnFromParts(std::string& known, const Json& part) {
         LearnFromParts(known, child);
 }
 
+// A name alone is a user of the sender's host. The person's own server would take it for one of its users.
+void AddHost(Json::array& list, const std::string& sender) {
+    const std::size_t host = sender.rfind('@');
+    for (Json& entry : list) {
+        const std::string email = entry["email"].string_value();
+        if (host == sender.npos || email.find('@') != email.npos)
+            continue;
+        Json::object record = entry.object_items();
+        record["email"] = email + sender.substr(host);
+        entry = std::move(record);
+    }
+}
+
 } // namespace
 
 Json ReadHeader(std::string_view lines, const Json& body) {
@@ -154,13 +167,15 @@ Json ReadHeader(std::string_view lines, const Json& body) {
     const auto senders = lists.extract("from");
     if (Json sender = senders && knowsSenders ? JoinSenders(senders.mapped()) : Json(); !sender.is_null())
         header.emplace("from", std::move(sender));
-    for (auto& [key, list] : lists)
+    const auto from = header.find("from");
+    const std::string sender = from != header.end() ? from->second["email"].string_value() : "";
+    for (auto& [key, list] : lists) {
+        AddHost(list, sender);
         header.emplace(key, std::move(list));
+    }
     // Some programs name only the mail that is answered, and none before it.
     if (auto answered = header.extract("in-reply-to"); answered && header["references"].array_items().empty())
         header["references"] = std::move(answered.mapped());
-    const auto from = header.find("from");
-    const std::string sender = from != header.end() ? from->second["email"].string_value() : "";
     if (sender.find(", ") != sender.npos && !header.contains("replyto")) // each of several gets the answer
         header.emplace("replyto", ReadAddresses(sender));
     return header;

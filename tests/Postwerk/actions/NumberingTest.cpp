@@ -133,17 +133,21 @@ TEST_F(RestoredFromABackup, MailThatComesAfterTheNextStartIsShown) {
     ExpectNewMail();
 }
 
-TEST_F(RestoredFromABackup, ADeletionThatWaitsForTheLostMailSparesTheNewOne) {
+class DeletionOfALostMail : public RestoredFromABackup, public testing::WithParamInterface<int> {};
+
+TEST_P(DeletionOfALostMail, SparesTheNewOne) {
     Start();
     GoOffline();
     m_me.Do("INBOX", "lost", [](Actions& a, const Ids& ids, int id) { a.DeleteEMailList(ids, id); });
     StoreAccount::Settle();
     Restore();
     m_me.m_provider.Ask("account.save('new')");
-    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + 120);
+    Varnu::TimeHelper::SetNow(Varnu::TimeHelper::Now() + GetParam());
     m_me.GetLine().Repair();
     ExpectNewMail();
     Varnu::TimeHelper::SetNow(0);
 }
+
+INSTANTIATE_TEST_SUITE_P(SecondsAgo, DeletionOfALostMail, testing::Values(0, 120));
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/helper/TimeHelper.h"
 #include "Postwerk/context/PostToAccount.h"
 #include "Postwerk/email/model/folder/EMailFolder.h"
 #include "Postwerk/email/model/folder/EMailFolderManager.h"
@@ -93,10 +94,21 @@ bool MayBeOneMailsFault(IEMailErrorInfoWrapper& result) {
            !IsOfMissingFolder(result) && !boost::iequals(result.GetTextCode(), "NOPERM");
 }
 
+// The folders may not have been compared since.
+bool IsRecent(int signInTime) {
+    constexpr int kPatience = 60;
+    return TimeHelper::Now() - signInTime < kPatience;
+}
+
 } // namespace
 
 void CActionDelivery::CarryOut() {
     PostToWriteLoop(BindWeak(weak_from_this(), &CActionDelivery::__Next));
+}
+
+void CActionDelivery::OnSignedIn() {
+    m_signInTime = TimeHelper::Now();
+    CarryOut();
 }
 
 void CActionDelivery::__Next() {
@@ -110,7 +122,7 @@ void CActionDelivery::__Next() {
         *command = journal.GetNext(m_mostMails, m_lastFailedId, m_refusalsInARow);
     });
     if (command->kind != server_command_t::None)
-        return command->hasWaited ? __Identify(command) : __Ask(command);
+        return command->hasWaited || IsRecent(m_signInTime) ? __Identify(command) : __Ask(command);
     m_mostMails = kMostMails;
     m_refusalsInARow = 0;
     __TellRefusals();

@@ -5,6 +5,7 @@
 
 #include <boost/enable_shared_from_this.hpp>
 
+#include <atomic>
 #include <chrono>
 #include <functional>
 #include <memory>
@@ -26,6 +27,7 @@ public:
     using CBaseContextObject::CBaseContextObject;
 
     void CarryOut();
+    void OnSignedIn();
     // Waits until the server has answered all of it, or can't be asked now.
     void Finish(std::chrono::steady_clock::time_point deadline);
 
@@ -52,6 +54,7 @@ private:
     void __TellRefusals();
     void __Tell(const server_command_t& command, const mail_result_t& result, bool hasNewUids);
 
+    std::atomic<int> m_signInTime = 0;
     bool m_isAtWork = false;
     int m_failures = 0;
     int m_pauses = 0;

@@ -71,7 +71,7 @@ void CSignInRecovery::OnAuthed() {
     __SetLine(account_line_t::SignedIn);
     if (const auto services = GetContext()->AppRes()) {
         if (GetContext()->GetContextId() != 0) // or it is only being added, and has no store yet
-            services->ActionDelivery()->CarryOut();
+            services->ActionDelivery()->OnSignedIn();
         services->EMailPartRequestQueue()->FetchMissingMeetings();
         services->EMailTextRequestQueue()->FetchAwaited();
         services->EMailTextRequestQueue()->FetchMissing();

@@ -9,6 +9,8 @@
 
 #include <boost/algorithm/string/replace.hpp>
 
+#include <set>
+
 namespace Quote {
 
 namespace {
@@ -47,6 +49,7 @@ std::string WriteBody(const CleanDocument& document) {
     const EarlierMail& earlier = document.earlier;
     std::string html;
     int endOfFrame = 0;
+    std::set<int> endedLines; // by their parents
     const auto isTopOf = [&](QuotedNodes nodes, int index) {
         const auto isIn = [&](int other) {
             return other >= nodes.begin && document.nodes[other].end <= nodes.end;
@@ -63,12 +66,18 @@ std::string WriteBody(const CleanDocument& document) {
             endOfFrame = std::min(document.nodes[node.parent].end, earlier.bare.end);
         }
         const bool isTopOfQuote = isTopOf(earlier.quote, index);
+        // Neither a text nor a line's end can be hidden by itself. The first one may end the answer's line.
+        const bool isHiddenLineEnd = isTopOfQuote && node.tag == "br" &&
+                                     (index < endOfFrame || !endedLines.insert(node.parent).second);
+        const bool isHiddenInSpan = isHiddenLineEnd || (isTopOfQuote && node.IsText() && !isBlank);
+        if (isHiddenInSpan)
+            html += "<span data-quoted>";
         if (!node.IsText())
-            WriteStartTag(node, isTopOfQuote, html);
-        else if (isTopOfQuote && !isBlank)
-            html += "<span data-quoted>" + HtmlTextHelper::Escape(node.text) + "</span>";
+            WriteStartTag(node, isTopOfQuote && !isHiddenInSpan, html);
         else
             html += HtmlTextHelper::Escape(node.text);
+        if (isHiddenInSpan)
+            html += "</span>";
     };
     const auto leave = [&](int index) {
         const Node& node = document.nodes[index];

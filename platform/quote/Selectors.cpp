@@ -63,13 +63,13 @@ std::string WriteToken(const CssToken& token, std::string_view within) {
 // The reading pane gives links and pictures these, and others than the quote of an answer has. So a rule that
 // asks for them would have others read other words there.
 bool IsOnlyShown(const std::string& attribute) {
-    return IsOneOf(attribute, {"background", "decoding", "src", "target", "title"});
+    return IsOneOf(attribute, {"alt", "background", "decoding", "src", "target", "title"});
 }
 
 // None of what changes by what the person does, such as pointing at the mail or writing where it is quoted:
 // it would show other words then.
 bool IsLastingPseudo(const std::string& name) {
-    return IsOneOf(name, {"after", "any-link", "before", "empty", "first-child", "first-letter", "first-line",
+    return IsOneOf(name, {"after", "any-link", "before", "first-child", "first-letter", "first-line",
                           "first-of-type", "last-child", "last-of-type", "link", "only-child", "only-of-type",
                           "root"});
 }

@@ -312,14 +312,16 @@ TEST(Cleaning, ConfinesStyleSheetsToTheMail) {
               "#fff}p:not(:hover):first-letter{color:#fff}",
               "$ i:not(.a):after{content:\"\"}"},
              // So would what is picked by attributes that links and pictures have in the reading pane only.
-             {"a[target],a:not([ title]),a[*|Title],img[src*='#'],[class=title]{top:0;opacity:0}",
+             {"a[target],a:not([ "
+              "title]),a[*|Title],img:not([alt]),img[src*='#'],[class=title]{top:0;opacity:0}",
               "$ [class=title]{top:0;opacity:0}"},
              {"img[decoding]+b,td[background$='#'] b{display:none}b{top:0}", "$ b{top:0}"},
              // And by where the mail stands in a page.
              {"body:first-child b,html > body.x:not(:last-child) b,b:lang(en),body.x b{display:none}",
               "$.x b{display:none}"},
              // And by whether the person can write there, has marked it, or points at it.
-             {"i:read-only,i:not(:Read-Write),i::selection,body:hover i,i:not(:focus),i:link{opacity:0}",
+             {"i:read-only,i:empty,i:not(:Read-Write),i::selection,body:hover "
+              "i,i:not(:focus),i:link{opacity:0}",
               "$ i:link{opacity:0}"},
          }) {
         const std::string sheet = boost::replace_all_copy(clean, "$", ".zorvan-mail-7");

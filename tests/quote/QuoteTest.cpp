@@ -79,6 +79,14 @@ TEST(Quote, OnlyItsTopNodesAreMarked) {
                           "<p data-quoted><b>a</b></p></div><p data-quoted>b</p>"));
 }
 
+// A line's end can't be hidden as other nodes are, and one that isn't displayed would fetch its picture only
+// when the quote is opened.
+TEST(Quote, EndsItsLinesWithinWhatHidesThem) {
+    const std::string body = ProcessMail("<div>Yes<br>-----Original Message-----<br><br>a</div>", 7).body;
+    EXPECT_THAT(boost::replace_all_copy(body, kFrame, ""),
+                HasSubstr("</span><br data-quoted><span data-quoted><br></span><span data-quoted>"));
+}
+
 // Often no element holds it. Nothing in it may lie over what others have written, nor over its header.
 TEST(Quote, AFrameHoldsWhatStandsBelowAHeader) {
     const std::string end = "</div></div>";

@@ -34,11 +34,10 @@ addEventListener('dragstart', ({dataTransfer}) => dataTransfer.clearData('text/h
 export function takeOutUnseen(body, former) {
     for (const [text, words] of former)
         text.data = words;
-    const nothing = /:empty/i.test(body.querySelector('style')?.textContent) ? '\u200b' : ''; // or others would change
     const unseen = textsIn(body).filter(text => parseFloat(getComputedStyle(text.parentElement).fontSize) < 1)
         .map(text => [text, text.data]);
     for (const [text] of unseen)
-        text.data = nothing;
+        text.data = '';
     return unseen;
 }
 

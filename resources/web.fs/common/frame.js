@@ -50,7 +50,6 @@ const START = `<!DOCTYPE html><base target="_blank"><meta name="referrer" conten
     html.plain td:last-child { padding: 0; }
     html.plain :is(body, div) { unicode-bidi: plaintext; }
     html:not(.quote) [data-quoted] { ${HIDDEN} }
-    html:not(.quote) :is(br[data-quoted] ~ br[data-quoted], .zorvan-mail-quote > br[data-quoted]) { display: none !important; } /* or each would leave an empty line */
     html:is(.plain, .copied):not(.quote) [data-quoted] { display: none !important; } /* or its lines would be copied as empty ones */
     .zorvan-page { display: flow-root; overflow: visible clip !important; } /* of several, none covers the next */
     .zorvan-page > * { height: auto !important; } /* or it would lose what is longer */

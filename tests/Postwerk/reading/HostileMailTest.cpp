@@ -679,13 +679,16 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
         ":target { background: url(WEB/target) } .sought { background: url(WEB/sought) }"
         "b:hover { list-style-image: url(WEB/bullet); display: list-item }"
         ".late { content-visibility: auto } .late p { background: url(WEB/scrolled) }"
-        "blockquote div { content-visibility: auto } blockquote p { background: url(WEB/unfolded) }</style>"
+        "blockquote div { content-visibility: auto } blockquote p { background: url(WEB/unfolded) }"
+        "img:not([alt]) { background: url(WEB/marked) }"
+        "u:empty { background: url(WEB/held) } u { font-size: 0 }</style>"
         "<p><a href='https://example.org/'>a link</a> <a href='#below'>below</a> <b>text</b> <i "
-        "class=hidden>x</i><i class=hidden style='background:url(WEB/answered)'></i></p><div "
+        "class=hidden>x</i><i class=hidden style='background:url(WEB/answered)'></i><u>x</u></p><div "
         "hidden=until-found><p class=sought>salary</p></div>"
         "<div style='height:5000px'></div><div class=late id=below><p>far below</p></div><img "
-        "src='WEB/picture'>"
-        "<div>On 1 May 2026, Ann wrote:</div><blockquote type=cite><div><p>quoted</p></div></blockquote>",
+        "alt=words src='WEB/picture'>"
+        "<div>On 1 May 2026, Ann wrote:</div><blockquote "
+        "type=cite><div><p>quoted</p></div></blockquote>",
         "WEB", web.Url()));
     const int mailId = Add("");
     SetReferences(mailId);
@@ -704,7 +707,9 @@ TEST_F(HostileMail, CannotSeeWhatThePersonDoesWithIt) {
     pane.page.Click("frames()[0].querySelector('b')");
     pane.page.Click("frames()[0].querySelector('a')");
     pane.page.Eval("frames()[0].querySelector('a').focus()");
-    pane.page.Eval("frames()[0].getSelection().selectAllChildren(frames()[0].body)");
+    pane.page.Eval("(frames()[0].getSelection().selectAllChildren(frames()[0].body), "
+                   "frames()[0].body.dispatchEvent(new MouseEvent('mouseup', {bubbles: true})))");
+    pane.page.Eval("await drawn()");
     pane.page.Click("frames()[0].querySelectorAll('a')[1]");
     pane.page.Eval("$('.quote').click()");
     pane.page.Eval("frames()[0].querySelector('blockquote').scrollIntoView()");

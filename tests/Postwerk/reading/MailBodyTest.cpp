@@ -1416,8 +1416,9 @@ TEST_F(MailBody, IsPrintedBelowAddressesThatCanBeCopied) {
 TEST_F(MailBody, AFoldedQuoteLeavesNoGap) {
     const int mail = Add(Repeat("I agree. ", 99));
     SetReferences(mail);
-    AddAnswer(mail, Html("Yes" + Repeat("<br data-quoted><span data-quoted>I agree.</span>", 99) +
-                         "<br data-quoted>-- <br>Ben"));
+    AddAnswer(mail, Html("Yes<br data-quoted>" +
+                         Repeat("<span data-quoted>I agree.</span><span data-quoted><br></span>", 99) +
+                         "-- <br>Ben"));
     const Pane pane(account.Context());
     pane.ShowMail(mail);
     const std::string lines = "Math.round(frames().at(-1).body.clientHeight / 22)";

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <locale>
+#include <optional>
 #include <set>
 #include <sstream>
 #include <stdexcept>
@@ -51,6 +52,16 @@ void CompleteZone(CLineParser::Parameters& params, std::string& value) {
     value.erase(0, end + 1);
 }
 
+std::optional<posix::ptime> FromNamedZone(const posix::ptime& time, const std::string& tzid,
+                                          const boost::shared_ptr<CCalCalendar>& calendar) {
+    if (tzid.empty() || (calendar && calendar->IsUnknownZone(tzid)))
+        return std::nullopt;
+    const auto utc = NamedZoneToUtc(tzid, time);
+    if (!utc && calendar)
+        calendar->NoteUnknownZone(tzid);
+    return utc;
+}
+
 // A time without a zone, or in one that nobody knows, is by the person's own clock.
 posix::ptime ToUtc(const std::string& value, const std::string& tzid,
                    const boost::shared_ptr<CCalCalendar>& calendar) {
@@ -61,7 +72,7 @@ posix::ptime ToUtc(const std::string& value, const std::string& tzid,
         return described->ToUtc(time);
     if (isUtc)
         return time;
-    if (const auto named = tzid.empty() ? std::nullopt : NamedZoneToUtc(tzid, time))
+    if (const auto named = FromNamedZone(time, tzid, calendar))
         return *named;
     return described ? described->ToUtc(time) : __LocalTime2Utc(time);
 }
@@ -133,7 +144,7 @@ void CCalEvent::SetProperty(const std::string& line) {
         return AddOccurrences(params, value, false, m_further);
     if (name == "RECURRENCE-ID" && !params.contains("RANGE")) {
         std::vector<posix::ptime> occurrence;
-        AddOccurrences(params, value, false, occurrence);
+        AddOccurrences(params, value.substr(0, value.find(',')), false, occurrence);
         m_occurrence = occurrence.empty() ? posix::ptime() : occurrence.front();
     }
     if (SetText(name, value) || SetTime(name, params, value) || name == "TRANSP")
@@ -207,15 +218,16 @@ void CCalEvent::AddOccurrences(const CLineParser::Parameters& params, const std:
                                bool isPlaced, std::vector<posix::ptime>& list) const {
     constexpr std::size_t kMost = 5000;  // as the calendar keeps
     constexpr std::size_t kShortest = 8; // of a date; to find that out by reading it takes long
+    const auto calendar = m_calendar.lock();
     std::istringstream stream(values);
-    std::size_t count = list.size();
-    for (std::string value; count < kMost && std::getline(stream, value, ','); ++count)
+    for (std::string value;
+         list.size() < kMost && calendar && std::getline(stream, value, ',') && calendar->TakeDate();)
         try {
             CalStringUtils::RemoveRN(value);
             if (value.size() < kShortest)
                 continue;
             posix::ptime time;
-            const bool isDate = ___SetProperty(time, params, value, m_calendar.lock());
+            const bool isDate = ___SetProperty(time, params, value, calendar);
             if (isPlaced && (isDate || IsMidnightOfStart(params, value)))
                 time = GetStartAfter(int((ParseDate(value) - ParseDate(m_startValue)).days()));
             list.push_back(time);

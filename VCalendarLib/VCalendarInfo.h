@@ -10,6 +10,7 @@
 #include <boost/weak_ptr.hpp>
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -155,6 +156,11 @@ public:
     void AddTimeZone(const boost::shared_ptr<CCalTimeZone>& timeZone); // when it is complete
     // By a TZID parameter; null when the text doesn't describe that zone.
     boost::shared_ptr<CCalTimeZone> FindTimeZone(const std::string& tzid) const;
+    // Those that nobody knows by their name either: to find that out takes long.
+    bool IsUnknownZone(const std::string& tzid) const { return m_unknownZones.contains(tzid); }
+    void NoteUnknownZone(const std::string& tzid) { m_unknownZones.insert(tzid); }
+    // Whether one more date of a list is read. Whoever reads a text keeps all other mail waiting.
+    bool TakeDate() { return m_datesLeft-- > 0; }
 
     const std::vector<boost::shared_ptr<CCalEvent>>& GetEventList() const { return m_events; }
     const std::string& GetMethod() const { return m_method; } // in upper case
@@ -168,6 +174,8 @@ private:
     std::string m_productId;
     std::string m_version;
     std::map<std::string, boost::shared_ptr<CCalTimeZone>> m_timeZones;
+    std::set<std::string> m_unknownZones;
+    int m_datesLeft = 20'000; // in all events together
 };
 
 } // namespace Varnu::ICNS

@@ -313,6 +313,13 @@ TEST_F(ReaderTest, EndsInTimeWhateverAStrangerLists) {
     const std::clock_t begin = std::clock();
     EXPECT_THAT(ReadEvent(start + noDates)->GetExceptions(), testing::IsEmpty());
     EXPECT_LT(std::clock() - begin, ProcessorTime(4));
+    const std::string unknownZone = ";TZID=" + std::string(100, '/') + ":";
+    std::string events;
+    for (int i = 0; i < 40; ++i)
+        events += "BEGIN:VEVENT\n" + start + "EXDATE" + unknownZone + dates + "\nEND:VEVENT\n";
+    const std::clock_t beginOfMany = std::clock();
+    EXPECT_EQ(Read(events)->GetEventList().size(), 40u);
+    EXPECT_LT(std::clock() - beginOfMany, ProcessorTime(1));
     for (int i = 0; i < 60'000; ++i)
         attendees += "ATTENDEE:mailto:a@b.c\n";
     EXPECT_LT(ReadEvent(start + attendees)->GetAttendeeList().size(), 50'000u);

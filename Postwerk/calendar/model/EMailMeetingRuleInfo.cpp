@@ -144,7 +144,7 @@ void CEMailMeetingRuleInfo::__SetTimes(int to) {
         const auto cursor = m_pattern->GetCursor();
         if (!cursor && !m_row->freq.empty()) // such as every few hours
             m_times.push_back(m_start);
-        if (!cursor || __IsBeyondEnd(*cursor))
+        if (!cursor || m_pattern->IsBarren() || __IsBeyondEnd(*cursor))
             return m_pattern.reset();
         if (__StartOn(*cursor) >= to)
             return;

@@ -136,14 +136,21 @@ std::optional<std::int64_t> CRulePattern::GetCursor() const {
     return m_frequency == Frequency::Unknown ? std::nullopt : std::optional(__StartOf(m_period));
 }
 
+bool CRulePattern::IsBarren() const {
+    constexpr int kCycle = 28 * 1461 / 4, kFirstPeriod = 366; // of which only the end may count
+    return m_daysInVain > kCycle + kFirstPeriod;
+}
+
 std::vector<int> CRulePattern::TakePeriod() {
     std::vector<int> fitting, days;
-    for (int day = int(__StartOf(m_period)), end = int(__StartOf(m_period + 1)); day < end; ++day)
+    const int begin = int(__StartOf(m_period)), end = int(__StartOf(m_period + 1));
+    for (int day = begin; day < end; ++day)
         if (__IsRuleDate(day))
             fitting.push_back(day);
     for (int i = 0, count = int(fitting.size()); i < count; ++i)
         if (fitting[i] >= m_firstDay && place_t{i + 1, i - count}.Passes(m_lists.positions))
             days.push_back(fitting[i]);
+    m_daysInVain = days.empty() ? m_daysInVain + end - begin : 0;
     m_period += m_interval;
     return days;
 }

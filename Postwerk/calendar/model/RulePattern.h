@@ -33,6 +33,8 @@ public:
     std::optional<std::int64_t> GetCursor() const;
     // Its days, none before the first day. The cursor must lie within the years that a date can hold.
     std::vector<int> TakePeriod();
+    // No day will come any more: from 1901 to 2099, dates and weekdays meet again every 28 years.
+    bool IsBarren() const;
 
 private:
     enum class Frequency { Daily, Weekly, Monthly, Yearly, Unknown };
@@ -46,6 +48,7 @@ private:
     const int m_interval;
     Frequency m_frequency;
     std::int64_t m_period = 0; // counted from that of the first day
+    int m_daysInVain = 0;      // since the last that fitted
 };
 
 } // namespace Varnu::PluginNS

@@ -3,6 +3,7 @@
 #include "Postwerk/calendar/model/MeetingConflicts.h"
 #include "tests/Postwerk/meetings/Diary.h"
 #include "tests/mailwire/servers/Command.h"
+#include "tests/support/ProcessorTime.h"
 
 namespace {
 
@@ -316,6 +317,27 @@ TEST_F(Recurrence, AbsurdRulesEnd) {
         {"YEARLY;BYYEARDAY=" + manyDays + "," + manyDays, 1}}; // too long to be read
     for (const auto& [rule, count] : cases)
         EXPECT_EQ(Starts("DTSTART:20260101T000000Z\nRRULE:FREQ=" + rule).size(), count) << rule.substr(0, 60);
+}
+
+// The person waits for all of a stranger's.
+TEST_F(Recurrence, ASeriesWithoutDatesIsSoonGivenUp) {
+    const auto numbers = [](int last) {
+        std::string list = "1";
+        for (int i = 2; i <= last; ++i)
+            list += "," + std::to_string(i);
+        return list;
+    };
+    const auto rule =
+        Put("m", "DTSTART;VALUE=DATE:19020101\nRRULE:FREQ=DAILY;BYMONTH=" + numbers(12) +
+                     ";BYMONTHDAY=" + numbers(31) + ";BYYEARDAY=" + numbers(366) + ";BYWEEKNO=54")
+            ->GetRule()
+            ->GetRawInfo();
+    const std::clock_t begin = std::clock();
+    for (int i = 0; i < 60; ++i)
+        EXPECT_THAT(CEMailMeetingRuleInfo(rule).GetStartTimes(0, kLastTime), IsEmpty());
+    EXPECT_LT(std::clock() - begin, ProcessorTime(2));
+    EXPECT_THAT(Starts("DTSTART:19800229T090000Z\nRRULE:FREQ=YEARLY;BYMONTH=2;BYMONTHDAY=29;BYDAY=FR", "%Y"),
+                ElementsAre("1980", "2008", "2036"));
 }
 
 TEST_F(Recurrence, AbsurdDatesLeaveTheCalendarReadable) {

@@ -1,3 +1,4 @@
+#include "tests/support/ProcessorTime.h"
 #include "tests/viewkit/Helpers.h"
 
 #include <gmock/gmock.h>
@@ -243,6 +244,21 @@ TEST(Control, TextsAreShownAsTheyAre) {
         window[name]->SetText(L"Tom & <b>Jerry</b> && more");
         EXPECT_STREQ(window[name]->GetText(), L"Tom & <b>Jerry</b> && more") << name;
     }
+}
+
+// Qt looks at the whole rest of a word for each of its lines.
+TEST(Control, ShowsAnEndlessWordInTime) {
+    TestWindow window(R"(<window width="300" height="200"><richedit name="note"/></window>)");
+    std::wstring word;
+    for (int i = 0; i < 15'000; ++i)
+        word += L"b\u05d0";
+    const std::clock_t begin = std::clock();
+    window["note"]->SetText(word.c_str());
+    Settle();
+    EXPECT_EQ(window["note"]->GetText(), word);
+    window["note"]->SetText(L"next");
+    Settle();
+    EXPECT_LT(std::clock() - begin, ProcessorTime(1));
 }
 
 TEST(Layout, IsRightBeforeTheWindowShows) {

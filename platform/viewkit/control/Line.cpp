@@ -79,10 +79,19 @@ QList<int> SignsToKeepApart(const QString& text) {
     return places;
 }
 
+QTextOption::WrapMode WrapModeOf(const QString& text) {
+    constexpr qsizetype kLongestWord = 1000;
+    QTextBoundaryFinder ends(QTextBoundaryFinder::Line, text.size() > kLongestWord ? text : QString());
+    for (qsizetype begin = 0, end = 0; (end = ends.toNextBoundary()) >= 0; begin = end)
+        if (end - begin > kLongestWord)
+            return QTextOption::WrapAnywhere;
+    return QTextOption::WrapAtWordBoundaryOrAnywhere;
+}
+
 void Prepare(QTextLayout& layout, const QString& text, const QFont& font, Qt::Alignment alignment) {
     QTextOption option(alignment | Qt::AlignAbsolute);
     option.setTextDirection(text.isRightToLeft() ? Qt::RightToLeft : Qt::LeftToRight);
-    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    option.setWrapMode(WrapModeOf(text));
     layout.setText(text);
     layout.setFont(font);
     layout.setTextOption(option);

@@ -4,6 +4,7 @@
 #include <QList>
 #include <QRect>
 #include <QString>
+#include <QTextOption>
 
 class QPainter;
 class QTextLayout;
@@ -15,6 +16,9 @@ namespace Viewkit {
 // The look's font draws "->" as an arrow and "2x3" with the sign for times. Letters that lie in ranges of
 // their own don't see each other, so everything stays as it was written: the places where such ranges begin.
 QList<int> SignsToKeepApart(const QString& text);
+
+// Between words, unless one is so long that to look for its end at each line takes many seconds.
+QTextOption::WrapMode WrapModeOf(const QString& text);
 
 // Gives the layout its text, font, direction and emoji.
 void Prepare(QTextLayout& layout, const QString& text, const QFont& font, Qt::Alignment alignment);

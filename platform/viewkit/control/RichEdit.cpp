@@ -1,5 +1,6 @@
 #include "platform/viewkit/Controls.h"
 #include "platform/viewkit/control/HintedField.h"
+#include "platform/viewkit/control/Line.h"
 #include "platform/viewkit/layout/ElementRegistry.h"
 #include "platform/viewkit/layout/LayoutFile.h"
 
@@ -64,7 +65,11 @@ public:
     void SetReadOnly(bool readOnly) override { Field().setReadOnly(readOnly); }
 
 private:
-    void ShowText(const QString& text) override { Field().setPlainText(text); }
+    void ShowText(const QString& text) override {
+        Field().setWordWrapMode(QTextOption::WrapAnywhere); // for the text that goes, too
+        Field().setPlainText(text);
+        Field().setWordWrapMode(WrapModeOf(text));
+    }
     QString ShownText() const override { return Field().toPlainText(); }
     QPlainTextEdit& Field() const { return *static_cast<QPlainTextEdit*>(Widget()); }
 

@@ -6,7 +6,7 @@
 #include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/helper/format/WideText.h"
-#include "DllUIWrapper/loop/FileLoop.h"
+#include "DllUIWrapper/loop/PlaceLoops.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "DllUIWrapper/platform/UILoop.h"
 
@@ -54,8 +54,8 @@ std::wstring CKeptFiles::Copy(const std::wstring& source) {
 
 void CKeptFiles::CopyLater(const std::wstring& source, const boost::function<void(std::wstring)>& done) {
     const std::wstring path = FindPlaceFor(source);
-    G::FileLoop()->PostFileProcessTask(source, [path, done](const std::wstring& from) {
-        const bool isCopied = FileActionUtils::CopyFileToFile(from, path);
+    CPlaceLoops::Post(Utf8(source), [source, path, done] {
+        const bool isCopied = FileActionUtils::CopyFileToFile(source, path);
         UILoop::Post([=] { done(isCopied ? path : L""); });
     });
 }

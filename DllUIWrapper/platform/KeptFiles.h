@@ -15,7 +15,7 @@ public:
     static std::wstring Store(const std::string& name, const std::string& content);
     // Keeps the name.
     static std::wstring Copy(const std::wstring& source);
-    // The same for a large file, away from the UI thread, on which the answer comes.
+    // The same for what takes a moment, away from the UI thread, on which the answer comes.
     static void CopyLater(const std::wstring& source, const boost::function<void(std::wstring)>& done);
 
     static bool IsKept(const std::wstring& path);

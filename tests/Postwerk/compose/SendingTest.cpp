@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/cipher/Base64.h"
+#include "DllUIWrapper/loop/PlaceLoops.h"
 #include "Postwerk/calendar/model/MeetingManager.h"
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ContextManager.h"
@@ -21,6 +22,8 @@
 
 #include <boost/algorithm/hex.hpp>
 #include <gmock/gmock.h>
+
+#include <latch>
 
 using namespace Varnu::PluginNS;
 using namespace ZQ::Testing;
@@ -104,6 +107,28 @@ TEST_F(SendingTest, TwoClicksAndASaveBetweenThemSendOneMailWithBothFilesOfOneNam
     EXPECT_EQ(Count("bob@example.org"), 1);
     const auto draft = window.Stored();
     EXPECT_FALSE(draft && draft->IsReady());
+}
+
+TEST_F(SendingTest, AMailLeavesWithTheCopyOfAFileThatComesFromASlowStick) {
+    constexpr std::size_t kSize = 2 << 20;
+    SignIn();
+    std::latch stick(1);
+    const auto photo = std::filesystem::absolute(MakeFile("stick/photo.jpg", std::string(kSize, 'x')));
+    Varnu::CPlaceLoops::Post(photo, [&] { stick.wait(); });
+    Compose window(account->GetContext());
+    window.TypeInto("to", L"bob@example.org");
+    window.Attach({photo});
+    window.Write("It is here.");
+    window.Press("tab_save_draft");
+    EXPECT_EQ(window.Stored()->GetAttachmentList().at(0)->GetFullPath(), photo) << "in case the program ends";
+    window.Press("tb_send");
+    EXPECT_TRUE(window->IsOpen());
+    stick.count_down();
+    ASSERT_TRUE(WaitFor([&] { return !window->IsOpen(); }));
+    std::filesystem::remove(photo);
+    WaitUntilSent(window);
+    EXPECT_THAT(Parts(ReadWithPython(WaitForMail("bob@example.org")), "photo.jpg"),
+                ElementsAre(SizeIs(kSize)));
 }
 
 // A second Send would deliver it twice, and what was written meanwhile would go with the sent draft.

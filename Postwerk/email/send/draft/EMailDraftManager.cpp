@@ -5,6 +5,7 @@
 #include "DllUIWrapper/platform/UILoop.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/send/draft/AttachedCopies.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/email/send/loop/SendJournal.h"
 #include "Postwerk/email/store/EMailDatabaseReadManager.h"
@@ -77,6 +78,7 @@ void CEMailDraftManager::Store(const draft_ptr& item, const written_t& written) 
     std::vector<DraftAttachmentBean> attachmentRows;
     for (const auto& attachment : saved->GetAttachmentList()) {
         attachment->SetGuid(id);
+        CAttachedCopies::Follow(*attachment);
         attachment->GetRawInfo(attachmentRows.emplace_back());
     }
     m_drafts[id] = saved->Clone();

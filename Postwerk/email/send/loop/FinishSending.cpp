@@ -5,6 +5,7 @@
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/ContextManager.h"
 #include "Postwerk/context/EMailContext.h"
+#include "Postwerk/email/send/draft/AttachedCopies.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
 #include "Postwerk/helper/Questions.h"
@@ -25,6 +26,7 @@ bool WaitUntilSent() {
 } // namespace
 
 bool FinishSaving() {
+    CAttachedCopies::Finish();
     const auto accounts = G::ContextManager()->GetList();
     const auto isSaved = [](const auto& context) {
         const auto drafts = EMailNS::CEMailDraftManager::Of(context);

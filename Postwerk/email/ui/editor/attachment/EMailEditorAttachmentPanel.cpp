@@ -7,13 +7,14 @@
 #include "DllUIWrapper/helper/cipher/UUIDHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
-#include "Postwerk/email/send/draft/EMailDraftManager.h"
+#include "Postwerk/email/send/draft/AttachedCopies.h"
 #include "Postwerk/email/send/loop/SendReports.h"
 #include "Postwerk/email/store/bean/EMailDraftBeans.h"
 
 #include <boost/algorithm/string/join.hpp>
 
 #include <filesystem>
+#include <unistd.h>
 
 namespace Varnu::PluginNS {
 namespace {
@@ -22,6 +23,7 @@ namespace fs = std::filesystem;
 using UI::IMessageBoxAction;
 
 constexpr std::uintmax_t kLargestOrdinary = 20 << 20, kLargest = 2u << 30;
+constexpr std::uintmax_t kCopiedAtOnce = 1 << 20;      // of the files of one add, together
 constexpr std::uintmax_t kLargestMail = 1'000'000'000; // what all files of a mail may have together
 
 std::wstring Quoted(const std::wstring& path) {
@@ -53,25 +55,9 @@ std::vector<std::wstring> TakeTooLarge(std::vector<std::wstring>& paths,
     return tooLarge;
 }
 
-// The window may have gone when a large file is copied, and its draft may be stored.
-void KeepCopy(const boost::shared_ptr<CEMailContext>& context,
-              const boost::shared_ptr<CDraftAttachmentInfo>& file, const std::string& draftId,
-              const std::wstring& source) {
-    CKeptFiles::CopyLater(source, [=](const std::wstring& copy) {
-        if (copy.empty())
-            return;
-        file->SetFullPath(copy);
-        const auto drafts = EMailNS::CEMailDraftManager::Of(context);
-        if (!drafts)
-            return;
-        const auto stored = drafts->LoadAttachmentList(draftId);
-        if (std::ranges::find(stored, file->GetCID(), &CDraftAttachmentInfo::GetCID) != stored.end())
-            drafts->Change(draftId, [&](CEMailDraftItemInfo& draft) {
-                for (const auto& same : draft.GetAttachmentList())
-                    if (same->GetCID() == file->GetCID())
-                        same->SetFullPath(copy);
-            });
-    });
+// Or nothing.
+std::wstring ReadablePath(const std::wstring& path) {
+    return access(CCodecConvertHelper::UnicodeToUtf8(path).c_str(), R_OK) == 0 ? path : L"";
 }
 
 // What speaks against attaching it, or nothing.
@@ -130,10 +116,13 @@ void CEMailEditorAttachmentPanel::AddFiles(const paths_t& paths) {
     draft_attachment_list_t files;
     paths_t failed, fitting = paths;
     const paths_t tooLarge = TakeTooLarge(fitting, GetFiles());
+    std::uintmax_t size = 0;
     for (const std::wstring& path : fitting) {
-        const bool isLarge = SizeOf(path) > kLargestOrdinary;
+        size += SizeOf(path);
+        const bool takesLong = size > kCopiedAtOnce;
         EMailNS::DraftAttachmentBean file;
-        file.fullPath = CCodecConvertHelper::UnicodeToUtf8(isLarge ? path : CKeptFiles::Copy(path));
+        file.fullPath =
+            CCodecConvertHelper::UnicodeToUtf8(takesLong ? ReadablePath(path) : CKeptFiles::Copy(path));
         file.filename = CCodecConvertHelper::UnicodeToUtf8(FileActionUtils::GetFileName(path));
         file.cid = UUIDHelper::RandomOne();
         file.guid = m_draftGuid;
@@ -142,8 +131,8 @@ void CEMailEditorAttachmentPanel::AddFiles(const paths_t& paths) {
             failed.push_back(Quoted(path));
         else
             files.push_back(CDraftAttachmentInfo::CreateNew(file));
-        if (isLarge)
-            KeepCopy(GetContext(), files.back(), m_draftGuid, path);
+        if (takesLong && !file.fullPath.empty())
+            CAttachedCopies::Make(files.back(), m_draftGuid);
     }
     SetFiles(files);
     if (!tooLarge.empty())

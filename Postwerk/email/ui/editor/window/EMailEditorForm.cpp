@@ -374,6 +374,7 @@ void CEMailEditorForm::_OnContextChanged() {
 void CEMailEditorForm::OnClosed() {
     m_closed = true;
     m_noteDue.Reset();
+    m_sendDue.StopDelayPost();
     const auto services = GetContext()->AppRes();
     // A mail that goes by itself has been held back while it could be changed here.
     if (services && services->EMailSendLoop()->GetJournal()->Get(GetDraftId()).again)

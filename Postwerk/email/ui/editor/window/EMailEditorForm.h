@@ -94,6 +94,7 @@ private:
     bool __IsEmailModify(const content_ptr& content);
     void __CommitTyped();
     bool __PrepareMail(const content_ptr& content);
+    bool __AwaitsCopies();
     void __Send(const content_ptr& content);
     void __Store(const content_ptr& content, bool byPerson);
     bool __IsWritten();
@@ -133,7 +134,7 @@ private:
     boost::shared_ptr<IEMailCalendarPanelAction> m_meeting;
     boost::shared_ptr<IEditAppointmentPanelAction> m_appointment;
     boost::shared_ptr<CEMailCloudFilePanel> m_cloud;
-    CDelayPostProxy m_autoSave;
+    CDelayPostProxy m_autoSave, m_sendDue;
     UIPostScope m_noteDue;
     UI::CTypedNotifyWrapper m_quitQuestion, m_forcedQuit, m_partArrived;
 };

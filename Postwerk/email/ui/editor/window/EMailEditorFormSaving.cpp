@@ -10,6 +10,7 @@
 #include "Postwerk/calendar/send/MeetingMail.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/EMailAccountManager.h"
+#include "Postwerk/email/send/draft/AttachedCopies.h"
 #include "Postwerk/email/send/draft/EMailDraftManager.h"
 #include "Postwerk/email/send/loop/BatchEMailSendOpView.h"
 #include "Postwerk/email/send/loop/EMailSendLoop.h"
@@ -118,8 +119,10 @@ void CEMailEditorForm::__GetUIContent(const content_ptr& content) {
     }
     if (const auto meeting = m_meeting->GetCalendarContent())
         attachments.push_back(meeting);
-    for (const auto& attachment : attachments)
+    for (const auto& attachment : attachments) {
         attachment->SetGuid(GetDraftId());
+        CAttachedCopies::Follow(*attachment);
+    }
     m_parts.Bring(attachments, GetContext(), GetContext()); // undoing may have brought back a picture
     m_draft->SetAttachmentList(attachments);
     m_draft->SetSubject(CCodecConvertHelper::UnicodeToUtf8(m_subject.GetText()));
@@ -177,8 +180,18 @@ bool CEMailEditorForm::__PrepareMail(const content_ptr& content) {
     return true;
 }
 
+// The stick that a file comes from may be pulled out as soon as the window has gone.
+bool CEMailEditorForm::__AwaitsCopies() {
+    if (!CAttachedCopies::IsMaking(m_attachments.GetFiles()))
+        return false;
+    __SetSaveMsg("copying the files");
+    m_sendDue.SetDelay(100);
+    m_sendDue.Restart([this] { SendEMail(); });
+    return true;
+}
+
 void CEMailEditorForm::SendEMail() {
-    if (__IsAppointment())
+    if (__IsAppointment() || __AwaitsCopies())
         return;
     const auto getLinks = [this] { return CEMailCloudFilePanel::ToJsJson(m_attachments.GetFiles()); };
     __FetchAlone([this, getLinks, links = getLinks(), sender = m_sender.GetShown(),
@@ -268,6 +281,7 @@ void CEMailEditorForm::__SaveAppointment(bool thenClose) {
 }
 
 bool CEMailEditorForm::__StoreAppointment(const content_ptr& content) {
+    CAttachedCopies::Await(m_attachments.GetFiles());
     if (!__PrepareMail(content))
         return false;
     if (!m_appointment->SaveAppointment()) {
@@ -382,6 +396,10 @@ void CEMailEditorForm::__SaveAtForcedQuit() {
 // change, too, but stays unasked when the program quits; an appointment would remind nobody from there.
 bool CEMailEditorForm::__SettleChanges(const content_ptr& content, bool quitting) {
     enum { Yes = 1, Cancel, No };
+    if (m_sendDue.IsPending()) {
+        m_sendDue.StopDelayPost();
+        m_saveMessage.SetVisible(0);
+    }
     quitting = quitting && !__IsAppointment();
     if (content && !__IsEmailModify(content) && (quitting || !m_changes.IsSavedByProgram())) {
         if (!m_draft->IsReady())

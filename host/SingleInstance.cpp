@@ -54,12 +54,14 @@ bool AskToRaise(int folder) {
 
 } // namespace
 
+// The system keeps a process, and its locks, as long as one of its threads writes to a share that is gone.
 CSingleInstance::~CSingleInstance() {
-    if (!m_thread.joinable())
-        return;
-    shutdown(m_listener, SHUT_RDWR);
-    m_thread.join();
-    close(m_listener);
+    if (m_thread.joinable()) {
+        shutdown(m_listener, SHUT_RDWR);
+        m_thread.join();
+        close(m_listener);
+    }
+    close(m_folder);
 }
 
 bool CSingleInstance::Claim(const std::string& folder, const raise_t& raise) {

@@ -21,7 +21,7 @@ public:
 private:
     void __Listen(const raise_t& raise);
 
-    int m_folder = -1; // locked until the process ends
+    int m_folder = -1; // locked
     int m_listener = -1;
     std::thread m_thread;
 };

@@ -3,6 +3,7 @@
 #include "DllUIWrapper/helper/AtExitManager.h"
 #include "DllUIWrapper/loop/AppLoop.h"
 #include "DllUIWrapper/loop/FileLoop.h"
+#include "DllUIWrapper/loop/PlaceLoops.h"
 #include "Postwerk/account/oauth/GMailTokenProxy.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/app/UnneededCopies.h"
@@ -81,6 +82,7 @@ void CAppLifeImpl::FinishWork() {
     auto* const loop = LoopNS::CDbLoop::GetInstance();
     if (!loop->RunOut(std::chrono::seconds(3)))
         loop->Run({});
+    CPlaceLoops::Finish(std::chrono::seconds(10)); // half a file is worse than none
     // After that loop, whose tasks write. A draft that was just saved exists nowhere else.
     PluginNS::EMailNS::CEMailWriteDatabaseLoop::GetInstance()->Finish(std::chrono::seconds(30));
     G::ContextManager()->StopAll();

@@ -1,6 +1,7 @@
 #include "DllUIWrapper/helper/LangUtils.h"
 #include "DllUIWrapper/helper/file/FileContentHelper.h"
 #include "DllUIWrapper/helper/format/WideText.h"
+#include "DllUIWrapper/loop/PlaceLoops.h"
 #include "DllUIWrapper/platform/GlobalPathManager.h"
 #include "Postwerk/email/model/mail/EMailInfo.h"
 #include "Postwerk/email/model/mail/EMailInfoManager.h"
@@ -19,6 +20,8 @@
 #include "tests/Postwerk/support/StoreAccount.h"
 
 #include <gmock/gmock.h>
+
+#include <latch>
 
 using namespace Varnu;
 using namespace ZQ::Testing;
@@ -131,6 +134,25 @@ TEST_F(AttachmentMonitor, PartsOfSeveralMailsAreSavedTogetherAfterOneQuestion) {
         return told.size() == 5; // the first one and the question, too
     }));
     EXPECT_THAT(told.back(), HasSubstr(L"3"));
+}
+
+TEST_F(AttachmentMonitor, AFolderThatDoesNotAnswerHoldsUpNothingElse) {
+    SyncedAccount me(SharedServer(), "share@example.org",
+                     {MailWith("one", {{"a.txt", "for the share"}, {"b.txt", "for the disk"}})});
+    const auto save = [&](const char* part, const fs::path& file) {
+        AnswerFilePanel({Wide(file)});
+        me.Services().EMailAttachmentMonitor()->DownloadInAttCenterWindow(
+            {EMailPartGenerateKey(me.MailId("one"), part)});
+    };
+    std::latch line(1);
+    fs::create_directory(folder / "share");
+    CPlaceLoops::Post(folder / "share/a", [&] { line.wait(); });
+    save("2", folder / "share/a");
+    save("3", folder / "b");
+    EXPECT_EQ(WaitForFiles(folder, 1), (Files{{"b", "for the disk"}}));
+    CPlaceLoops::Finish(std::chrono::milliseconds(1)); // as the program does at its end
+    line.count_down();
+    EXPECT_EQ(WaitForFiles(folder, 2).at("share/a"), "for the share");
 }
 
 // As an archive may bring one along that leads to a file of the person's.

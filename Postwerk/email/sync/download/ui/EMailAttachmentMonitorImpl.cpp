@@ -14,6 +14,7 @@
 #include "DllUIWrapper/helper/file/PathUtils.h"
 #include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
+#include "DllUIWrapper/loop/PlaceLoops.h"
 #include "DllUIWrapper/platform/UILoop.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "Postwerk/context/ApplicationResource.h"
@@ -77,7 +78,7 @@ void OpenCloudPage(const std::string& reference) {
         OSCallWrapper::OpenLink(std::get<3>(file));
 }
 
-// These run on the application loop.
+// These run away from the UI thread.
 
 void TellThatItIsNotSaved(const std::wstring& name) {
     UILoop::Post([name] {
@@ -110,7 +111,7 @@ void OpenCopy(const std::string& name, const std::wstring& path) {
     path.empty() ? TellThatItIsNotSaved(Wide(name)) : AttachmentFiles::Open(path);
 }
 
-// Files that were asked for together.
+// Files that were asked for together, in one folder.
 class CSavedTogether {
 public:
     // None is awaited any more. A full disk refuses many.
@@ -121,12 +122,11 @@ public:
 
     // `replaced` is what lay there when the person was asked. On a slow line, another file of that name may
     // have been saved since.
-    bool Save(const std::filesystem::path& wanted, const written_t& replaced, const std::string& bytes) {
+    void Save(const std::filesystem::path& wanted, const written_t& replaced, const std::string& bytes) {
         const bool isFree = WrittenAt(wanted) == replaced || Holds(wanted, bytes);
         const auto file = isFree ? wanted : FreePathBeside(wanted);
         const std::wstring path = Wide(file.string());
-        const bool saved = CSafeFileHelper::SaveAs(file, bytes);
-        if (!saved)
+        if (!CSafeFileHelper::SaveAs(file, bytes))
             m_refused.push_back(file);
         else if (++m_count == 1)
             UI::Dlg::CToastDialog::ShowMessage(
@@ -134,7 +134,6 @@ public:
         else
             UI::Dlg::CToastDialog::ShowMessage(
                 AnyFormatString(GetMText("%1% files have been saved."), m_count));
-        return saved;
     }
 
 private:
@@ -188,8 +187,8 @@ public:
 
     void OpenByLocalPath(const std::string& key, const std::wstring& fileName) override {
         const std::string wanted = Utf8(fileName);
-        __Read(key, [wanted](const std::string& name, const std::string& bytes) {
-            OpenCopy(name, AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, bytes));
+        __Read(key, [wanted](const std::string& name, const bytes_t& bytes) {
+            OpenCopy(name, AttachmentFiles::WriteCopy(wanted.empty() ? name : wanted, *bytes));
         });
     }
 
@@ -318,23 +317,22 @@ private:
         if (!part)
             return;
         __Read(part->GetLocalPath(), [request = entry.mapped(), extension = part->GetExt()](
-                                         const std::string& name, const std::string& bytes) {
-            bool isSaved = true;
+                                         const std::string& name, const bytes_t& bytes) {
             for (const auto& [path, place] : request.savePaths)
-                isSaved = place.together->Save(path, place.replaced, bytes) && isSaved;
-            if (isSaved && request.open)
-                OpenCopy(name, AttachmentFiles::WriteReadOnlyCopy(name, extension, bytes));
+                CPlaceLoops::Post(path, [=] { place.together->Save(path, place.replaced, *bytes); });
+            if (request.open)
+                OpenCopy(name, AttachmentFiles::WriteReadOnlyCopy(name, extension, *bytes));
         });
     }
 
     // Calls back on the application loop, and only when the store has the content.
     void __Read(const std::string& localPath,
-                const std::function<void(const std::string& name, const std::string& bytes)>& use) const {
+                const std::function<void(const std::string& name, const bytes_t& bytes)>& use) const {
         if (const auto services = GetContext()->AppRes())
             services->EMailAttachmentSystemManager()->AsyncGet(
                 localPath, [use](bool found, const std::string& name, const bytes_t& bytes) {
                     if (found)
-                        use(name, *bytes);
+                        use(name, bytes);
                 });
     }
 

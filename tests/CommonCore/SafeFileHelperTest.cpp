@@ -55,11 +55,13 @@ TEST_F(SafeFileHelper, ReplacesALinkWhereThePersonSaves) {
 }
 
 // Whoever has chosen the file may have seen another one there.
-TEST_F(SafeFileHelper, CopiesNothingThatALinkLeadsTo) {
+TEST_F(SafeFileHelper, TakesNothingThatALinkLeadsTo) {
     ASSERT_TRUE(CSafeFileHelper::Write(file, "a key"));
     fs::create_symlink(file, folder / "form.pdf");
     EXPECT_FALSE(CSafeFileHelper::Copy(folder / "form.pdf", folder / "copy"));
     EXPECT_TRUE(CSafeFileHelper::Copy(file, folder / "copy"));
+    EXPECT_EQ(CSafeFileHelper::Read(folder / "form.pdf"), std::nullopt);
+    EXPECT_EQ(CSafeFileHelper::Read(file), "a key");
 }
 
 // Another user can let one change places with a file of theirs, however fast.

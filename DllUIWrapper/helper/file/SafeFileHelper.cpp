@@ -7,6 +7,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <functional>
+#include <limits>
 #include <optional>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -26,15 +27,26 @@ bool WriteAll(int file, std::string_view content) {
     return true;
 }
 
-bool CopyAll(int from, int to) {
+bool ReadAll(int file, const std::function<bool(std::string_view)>& take) {
     std::string block(1 << 18, '\0');
     for (;;) {
-        const ssize_t length = read(from, block.data(), block.size());
+        const ssize_t length = read(file, block.data(), block.size());
         if (length == 0)
             return true;
-        if (length < 0 ? errno != EINTR : !WriteAll(to, {block.data(), std::size_t(length)}))
+        if (length < 0 ? errno != EINTR : !take({block.data(), std::size_t(length)}))
             return false;
     }
+}
+
+// What it is tells only the open file: another user may have put a pipe there, and opening it would wait.
+bool WithOrdinaryFile(const std::string& path, const std::function<bool(int file)>& use) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
+    if (file < 0)
+        return false;
+    struct stat opened {};
+    const bool done = fstat(file, &opened) == 0 && S_ISREG(opened.st_mode) && use(file);
+    close(file);
+    return done;
 }
 
 using fill_t = std::function<bool(int file)>;
@@ -94,16 +106,22 @@ bool CSafeFileHelper::SaveAs(const std::string& path, std::string_view content) 
 }
 
 bool CSafeFileHelper::Copy(const std::string& from, const std::string& to) {
-    // What it is tells only the open file: another user may have put a pipe there, and opening it would wait.
-    const int source = open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
-    if (source < 0)
-        return false;
-    struct stat opened {};
-    const bool copied = fstat(source, &opened) == 0 && S_ISREG(opened.st_mode) &&
-                        Replace(
-                            TargetOf(to), [&](int file) { return CopyAll(source, file); }, std::nullopt);
-    close(source);
-    return copied;
+    return WithOrdinaryFile(from, [&](int source) {
+        const auto fill = [&](int file) {
+            return ReadAll(source, [&](std::string_view block) { return WriteAll(file, block); });
+        };
+        return Replace(TargetOf(to), fill, std::nullopt);
+    });
+}
+
+std::optional<std::string> CSafeFileHelper::Read(const std::string& path) {
+    std::string content;
+    const auto add = [&](std::string_view block) {
+        content += block;
+        return content.size() <= std::numeric_limits<int>::max() / 2;
+    };
+    const bool isWhole = WithOrdinaryFile(path, [&](int file) { return ReadAll(file, add); });
+    return isWhole ? std::optional(std::move(content)) : std::nullopt;
 }
 
 } // namespace Varnu

@@ -1,11 +1,12 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
 namespace Varnu {
 
-// Replaces whole files. Any thread.
+// Reads and replaces whole files. Any thread.
 class CSafeFileHelper {
 public:
     // Writes a new file beside the old one and renames it over, so that the path (UTF-8) names the whole old
@@ -19,6 +20,8 @@ public:
     static bool SaveAs(const std::string& path, std::string_view content);
     // The same as Write with the content of another file, which may lie on any file system and is no link.
     static bool Copy(const std::string& from, const std::string& to);
+    // The content of such a file below a gigabyte; nothing when it can't be read whole.
+    static std::optional<std::string> Read(const std::string& path);
 };
 
 } // namespace Varnu

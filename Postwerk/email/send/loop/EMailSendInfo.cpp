@@ -3,7 +3,7 @@
 #include "DllUIWrapper/helper/AsciiText.h"
 #include "DllUIWrapper/helper/TimeHelper.h"
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
-#include "DllUIWrapper/helper/file/FileContentHelper.h"
+#include "DllUIWrapper/helper/file/SafeFileHelper.h"
 #include "Postwerk/addrbook/model/AddrBookAppResource.h"
 #include "Postwerk/addrbook/model/ContactName.h"
 #include "Postwerk/addrbook/model/ContactPersonManager.h"
@@ -21,7 +21,6 @@
 #include <boost/algorithm/string/case_conv.hpp>
 #include <boost/algorithm/string/replace.hpp>
 
-#include <filesystem>
 #include <set>
 
 namespace Varnu::PluginNS {
@@ -49,16 +48,6 @@ const char* CalendarTypeOf(int fileType) {
 std::string PictureName(const std::string& name, const std::string& type) {
     const bool isTold = MimeUtils::IsPicture(name, "application/octet-stream");
     return isTold ? name : name + "." + type.substr(type.find_last_of("/-") + 1);
-}
-
-// Nothing when it can't be read whole; an empty file can.
-std::optional<std::string> ReadFile(const std::string& path) {
-    std::error_code error;
-    const auto size = std::filesystem::file_size(path, error);
-    if (error || size > std::numeric_limits<int>::max() / 2)
-        return std::nullopt;
-    std::string content = FileContentHelper::Load(path);
-    return content.size() < size ? std::nullopt : std::optional(std::move(content));
 }
 
 // As its sender called it, if that says anything. Text would need its character set, too.
@@ -163,7 +152,8 @@ void CEMailSendInfo::__AddCalendar(const draft_attachment_list_t& attachments) {
 void CEMailSendInfo::__AddFile(CEMailContext* context, const CDraftAttachmentInfo& file) {
     const std::string& name = file.GetName();
     if (file.GetFileType() == draft_file_local) {
-        const auto content = ReadFile(file.GetFullPath());
+        // Where no copy could be made, another user may have put a link there.
+        const auto content = CSafeFileHelper::Read(file.GetFullPath());
         if (!content)
             m_missing = {name.empty() ? file.GetFullPath() : name};
         else if (file.IsAttachment() || !MimeUtils::GetPictureType(*content).empty())

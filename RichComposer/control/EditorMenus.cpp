@@ -4,6 +4,7 @@
 #include "DllUIWrapper/controls/menu/PopupXmlMenuWrapper.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
 #include "DllUIWrapper/helper/LangUtils.h"
+#include "DllUIWrapper/platform/ClipboardHelper.h"
 #include "DllUIWrapper/wrapper/OSCallManager.h"
 #include "RichComposer/control/ChromeFullEditor.h"
 
@@ -34,7 +35,7 @@ void Run(CChromeFullEditor& editor, int command, const std::string& address) {
     case Copy:
         return view.Copy();
     case Paste:
-        if (editor.DoImagePaste() == CChromeFullEditor::Pasted::Nothing)
+        if (!ClipboardHelper::IsSilent() && editor.DoImagePaste() == CChromeFullEditor::Pasted::Nothing)
             view.Paste();
         return;
     case SelectAll:

@@ -9,8 +9,11 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdio>
 #include <fstream>
+#include <memory>
+#include <thread>
 #include <xcb/xcb.h>
 
 using namespace ZQ::Testing;
@@ -320,6 +323,50 @@ TEST(Exchange, KnowsAProgramThatDoesntHandOverWhatWasCopied) {
     kill(owner, SIGCONT);
     EXPECT_FALSE(clipboard.IsSilent());
     TheDesktop().Stop(owner);
+}
+
+// As a remote desktop whose line is dead.
+TEST(Exchange, KnowsAProgramThatOnlyTellsWhatKindOfThingWasCopied) {
+    const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> server(xcb_connect(nullptr, nullptr),
+                                                                              &xcb_disconnect);
+    const auto atom = [&](const std::string& name) {
+        return xcb_intern_atom_reply(server.get(),
+                                     xcb_intern_atom(server.get(), false, name.size(), name.data()), nullptr)
+            ->atom;
+    };
+    const xcb_atom_t clipboard = atom("CLIPBOARD"), targets = atom("TARGETS"), text = atom("UTF8_STRING");
+    const xcb_screen_t* const screen = xcb_setup_roots_iterator(xcb_get_setup(server.get())).data;
+    const xcb_window_t owner = xcb_generate_id(server.get());
+    xcb_create_window(server.get(), 0, owner, screen->root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                      screen->root_visual, 0, nullptr);
+    xcb_set_selection_owner(server.get(), owner, clipboard, XCB_CURRENT_TIME);
+    xcb_flush(server.get());
+
+    std::atomic<int> unanswered = 0;
+    const std::jthread program([&](const std::stop_token& end) {
+        while (!end.stop_requested()) {
+            const std::unique_ptr<xcb_generic_event_t, decltype(&std::free)> event(
+                xcb_poll_for_event(server.get()), &std::free);
+            if (!event || (event->response_type & 0x7f) != XCB_SELECTION_REQUEST) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                continue;
+            }
+            const auto& asked = reinterpret_cast<const xcb_selection_request_event_t&>(*event);
+            if (asked.target != targets) {
+                ++unanswered;
+                continue;
+            }
+            xcb_change_property(server.get(), XCB_PROP_MODE_REPLACE, asked.requestor, asked.property,
+                                XCB_ATOM_ATOM, 32, 1, &text);
+            const xcb_selection_notify_event_t answer{
+                XCB_SELECTION_NOTIFY, 0, 0, asked.time, asked.requestor, asked.selection, asked.target,
+                asked.property};
+            xcb_send_event(server.get(), false, asked.requestor, 0, reinterpret_cast<const char*>(&answer));
+            xcb_flush(server.get());
+        }
+    });
+    EXPECT_TRUE(WaitFor([&] { return Services().GetClipboardService()->IsSilent(); }));
+    EXPECT_EQ(unanswered, 1) << "each takes seconds";
 }
 
 // Runs in a second process: over a window that "page" names it drags what that holds, and tells whether it

@@ -99,7 +99,11 @@ public:
         constexpr int kPatience = 2000; // milliseconds; Qt has more
         QElapsedTimer time;
         time.start();
-        return Content() && Content()->formats().isEmpty() && time.elapsed() > kPatience;
+        const QMimeData* const content = Content();
+        // Some tell what there is, and then don't hand it over.
+        const bool isMissing =
+            content && (content->formats().isEmpty() || (content->hasText() && content->text().isEmpty()));
+        return isMissing && time.elapsed() > kPatience;
     }
 
 private:

@@ -3,7 +3,6 @@
 #include "DllUIWrapper/controls/FileDropTarget.h"
 #include "DllUIWrapper/dlg/FileDialogs.h"
 #include "DllUIWrapper/dlg/MessageBoxDialog.h"
-#include "DllUIWrapper/dlg/ToastDialog.h"
 #include "DllUIWrapper/form/FormScreenUtils.h"
 #include "DllUIWrapper/helper/BindWeak.h"
 #include "DllUIWrapper/helper/CodecConvertHelper.h"
@@ -13,6 +12,7 @@
 #include "DllUIWrapper/helper/format/HtmlTextHelper.h"
 #include "DllUIWrapper/helper/format/NameText.h"
 #include "DllUIWrapper/helper/format/WideText.h"
+#include "DllUIWrapper/platform/ClipboardHelper.h"
 #include "DllUIWrapper/platform/DllApplication.h"
 #include "Postwerk/context/ApplicationResource.h"
 #include "Postwerk/context/PostToAccount.h"
@@ -313,12 +313,9 @@ void CEMailEditorForm::KeyDown(const ZQ::Types::NativeWindowKeyInfo& info, bool&
 
 // False leaves the pasting to the field with the keyboard.
 bool CEMailEditorForm::__PasteOnForm() {
-    auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
-    if (clipboard->IsSilent()) {
-        UI::Dlg::CToastDialog::ShowMessage(
-            LangUtils::GetMText("The program that it was copied from doesn't answer."));
+    if (ClipboardHelper::IsSilent())
         return true;
-    }
+    auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
     if (CMiniComPointerT<IDllList> files; clipboard->GetFiles(files.Receive())) {
         paths_t paths;
         CEmailEditorFormUtils::IDllListToWStrList(paths, files);

@@ -106,7 +106,7 @@ void CChromeFullEditor::__RegisterCommands() {
     });
     m_commands->Register("storePasted", [this](const std::string& number, auto* reply) {
         const auto pasted = m_pasted.extract(number);
-        AnswerWithPicture(pasted ? CPictureFiles::StorePasted(pasted.mapped().Get()) : L"", reply);
+        AnswerWithPicture(pasted ? CPictureFiles::StorePasted(pasted.mapped()) : L"", reply);
     });
     m_commands->Register("storeCopied", &AnswerWithCopiedPicture);
     m_commands->Register("askForWords", &AnswerWithCopiedWords);
@@ -153,7 +153,8 @@ CChromeFullEditor::Pasted CChromeFullEditor::DoImagePaste() {
     if (clipboard->HasImage() && !clipboard->HasFiles()) {
         const std::string number = std::to_string(++m_pastes);
         m_view.Call("qzt_editor_paste_image", number);
-        m_pasted.emplace(number, clipboard->GetImage()); // something else may be copied before the page asks
+        m_pasted.emplace(number,
+                         CPictureFiles::GetCopied()); // something else may be copied before the page asks
         return Pasted::Image;
     }
     CMiniComPointerT<IDllStringW> url;

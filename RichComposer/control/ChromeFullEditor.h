@@ -58,7 +58,7 @@ private:
     const CMiniComPointerT<CJavascriptCallbackManager> m_commands = CreateJavascriptCallbackManager();
     CMiniComPointerT<IChromeJSDropDelegate> m_dropDelegate;
     std::vector<std::wstring> m_pendingDrop;
-    std::map<std::string, CMiniComPointerT<ZQ::Services::INativeImage>> m_pasted; // until they are stored
+    std::map<std::string, std::string> m_pasted; // until they are stored
     int m_pastes = 0;
     CLifeToken m_life;
 };

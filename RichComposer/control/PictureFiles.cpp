@@ -7,8 +7,10 @@
 #include "DllUIWrapper/helper/file/FileActionUtils.h"
 #include "DllUIWrapper/helper/format/WebURLEncoder.h"
 #include "DllUIWrapper/helper/format/WideText.h"
+#include "DllUIWrapper/platform/DllApplication.h"
 #include "DllUIWrapper/platform/KeptFiles.h"
 #include "DllUIWrapper/wrapper/ImageProcessor.h"
+#include "platform/viewkit/Exchange.h"
 
 #include <cstring>
 #include <ctime>
@@ -32,8 +34,19 @@ std::wstring Store(const char* name, const std::string& content) {
 
 } // namespace
 
+std::string UI::CPictureFiles::GetCopied() {
+    auto* const clipboard = CDllApplication::GetServices()->GetClipboardService();
+    if (CMiniComPointerT<IDllBuffer> png; clipboard->GetPng(png.Receive()))
+        return {static_cast<const char*>(png->GetData()), std::size_t(png->GetLength())};
+    return ToPng(CMiniComPointerT(clipboard->GetImage()).Get());
+}
+
+std::wstring UI::CPictureFiles::StorePasted(const std::string& png) {
+    return Store("paste_%1%_%2%.png", png);
+}
+
 std::wstring UI::CPictureFiles::StorePasted(ZQ::Services::INativeImage* image) {
-    return Store("paste_%1%_%2%.png", ToPng(image));
+    return StorePasted(ToPng(image));
 }
 
 std::wstring UI::CPictureFiles::StoreBase64(const std::string& text) {

@@ -10,6 +10,8 @@ namespace Varnu::UI {
 
 class CPictureFiles {
 public:
+    static std::string GetCopied(); // as PNG
+    static std::wstring StorePasted(const std::string& png);
     static std::wstring StorePasted(ZQ::Services::INativeImage* image);
     static std::wstring StoreBase64(const std::string& text);
     // A copy, as the program that made the file deletes it.

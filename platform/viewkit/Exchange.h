@@ -57,6 +57,9 @@ struct ZORVAN_API INativeClipboardService {
     // Whether the program where something was copied doesn't hand it over. The others would wait for it many
     // times over, and all windows with them.
     virtual bool IsSilent() = 0;
+    // The copied picture as its program gives it. To decode and encode a photo takes seconds. False where
+    // that program gives no PNG.
+    virtual bool GetPng(IDllBuffer** out) = 0;
 };
 
 } // namespace ZQ::Services

@@ -311,6 +311,17 @@ TEST(Exchange, ALinkThatABrowserGivesIsNoFile) {
     EXPECT_TRUE(WaitFor([&] { return clipboard.HasFiles(); }));
 }
 
+TEST(Exchange, ACopiedPictureComesAsItsProgramGivesIt) {
+    const std::string picture = "\x89PNG\r\n\x1a\n and what a decoder would not keep";
+    std::ofstream("picture") << picture;
+    const int owner = TheDesktop().Start(
+        {"xclip", "-quiet", "-selection", "clipboard", "-t", "image/png", "-i", "picture"});
+    CMiniComPointerT<IDllBuffer> png;
+    ASSERT_TRUE(WaitFor([&] { return Services().GetClipboardService()->GetPng(png.Receive()); }));
+    EXPECT_EQ(std::string(static_cast<const char*>(png->GetData()), png->GetLength()), picture);
+    TheDesktop().Stop(owner);
+}
+
 // As a program that hangs, or one on a computer whose line is dead.
 TEST(Exchange, KnowsAProgramThatDoesntHandOverWhatWasCopied) {
     auto& clipboard = *Services().GetClipboardService();

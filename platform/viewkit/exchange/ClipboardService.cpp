@@ -106,6 +106,15 @@ public:
         return isMissing && time.elapsed() > kPatience;
     }
 
+    bool GetPng(IDllBuffer** out) override {
+        const QByteArray bytes = HasImage() ? Content()->data("image/png") : QByteArray();
+        if (!bytes.startsWith("\x89PNG"))
+            return false;
+        *out = static_cast<IDllBuffer*>(CreateCommonData("IDllBuffer"));
+        (*out)->Set(bytes.constData(), static_cast<int>(bytes.size()));
+        return true;
+    }
+
 private:
     // Null while Qt is not there.
     static QClipboard* Clipboard() { return qGuiApp ? QGuiApplication::clipboard() : nullptr; }

@@ -153,8 +153,8 @@ CChromeFullEditor::Pasted CChromeFullEditor::DoImagePaste() {
     if (clipboard->HasImage() && !clipboard->HasFiles()) {
         const std::string number = std::to_string(++m_pastes);
         m_view.Call("qzt_editor_paste_image", number);
-        m_pasted.emplace(number,
-                         CPictureFiles::GetCopied()); // something else may be copied before the page asks
+        // Something else may be copied before the page asks.
+        m_pasted.emplace(number, CPictureFiles::GetCopied());
         return Pasted::Image;
     }
     CMiniComPointerT<IDllStringW> url;

@@ -38,7 +38,7 @@ public:
     // What the calendar still has of a cancelled meeting. An assistant's word, say, counts less than the
     // organizer's: it stands in that mail alone.
     meeting_info_ptr FindCancelled(const std::string& id);
-    rule_info_ptr GetRule(const std::string& id);       // null when it doesn't recur
+    rule_info_ptr GetRule(const std::string& id); // null when it doesn't recur
     std::vector<member_ptr> GetMeetingMembers(const std::string& id);
     std::optional<meeting_summary_t> GetMeetingSummary(const std::string& id) override;
 

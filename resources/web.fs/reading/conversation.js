@@ -40,7 +40,6 @@ export class Conversation {
         this.element = el('.conversation', {}, this.heading.element, this.#list, this.reply.element);
         this.#lookAboveTheReply();
         this.#foot.observe(this.reply.element);
-        this.#top.observe(this.heading.element);
     }
 
     // Fetches what the first picture needs.
@@ -63,6 +62,7 @@ export class Conversation {
         if (first)
             this.#goTo(first);
         this.reply.start();
+        this.#top.observe(this.heading.element); // until now it would pass for out of sight
         addEventListener('scroll', this.#onScroll);
     }
 

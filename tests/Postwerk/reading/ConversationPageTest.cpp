@@ -728,8 +728,14 @@ TEST_F(ConversationPage, WritesAReplyOnTheEmptyLineWhereThePersonIs) {
 TEST_F(ConversationPage, DrawsTheRecipientsOfAReplyOnceAndNotAtEachLetter) {
     const int mail = Add("question");
     const Pane pane(account.Context());
+    pane.ShowMail(Add("before"));
+    // A busy program answers late.
+    pane.page.Eval("(ask => { window.callNative = Object.assign((...given) => setTimeout(ask, 100, "
+                   "...given), ask) })(callNative)");
+    pane.page.Eval(
+        "new MutationObserver((_, observer) => (window.chip = $('.reply .chip')) && observer.disconnect())"
+        ".observe(document.body, {childList: true})");
     pane.ShowMail(mail);
-    pane.page.Eval("window.chip = $('.reply .chip')");
     pane.page.Click("$('textarea')");
     Type(L"yes");
     EXPECT_TRUE(pane.page.Becomes("$('textarea').value + chip.isConnected", "yestrue"));
